@@ -6,9 +6,9 @@ export default defineConfig({
     include: ['app/**/*.test.ts', 'practice-shop/**/*.test.ts', 'scripts/**/*.test.ts'],
     pool: 'forks',
     ...nodeSettings,
-    // What the program itself says is of use only where a test has failed.
+    // The program's own output is useful only if a test has failed.
     silent: 'passed-only',
-    // Checking a PIN takes long on purpose, and a busy machine is no fault.
+    // Long, because checking a PIN is slow on purpose, and the computer may be busy.
     testTimeout: 20_000,
     expect: { poll: { timeout: 10_000 } },
   },

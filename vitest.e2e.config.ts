@@ -3,7 +3,7 @@ import { defineConfig } from 'vitest/config';
 import { hasVirtualDisplays } from './scripts/display.mjs';
 import { nodeSettings } from './tests/node-settings.ts';
 
-// A busy computer is no fault: whatever is waited for gets its time.
+// These limits are long, so that a test does not fail only because the computer is busy.
 const usual = {
   pool: 'forks',
   ...nodeSettings,
@@ -15,7 +15,7 @@ const usual = {
 } as const;
 const cores = availableParallelism();
 
-/** The tests in a real browser: `--project pages` or `--project window` runs one half. */
+/** The tests in a real browser. `--project pages` or `--project window` runs only one of the two parts. */
 export default defineConfig({
   test: {
     globalSetup: 'tests/built-pages.ts',
@@ -31,7 +31,8 @@ export default defineConfig({
         },
       },
       {
-        // The whole program in its window. On a single display the files wait for each other.
+        // Tests of the whole program in its real window. Without virtual displays, the test files run one
+        // after the other.
         test: {
           ...usual,
           name: 'window',

@@ -3,9 +3,9 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 
 /**
- * `npm run bench`, or `npm run bench -- start scan` for some of it.
- * Every figure stands beside the bare thing that it can't beat, or beside its aim. Each bench is a program of
- * its own: none has to clear away what another one left in memory.
+ * `npm run bench` runs all benchmarks, `npm run bench -- start scan` only these two. Each result is compared
+ * with an aim, or with the same work without the till, which can't be faster. Each benchmark is a program of
+ * its own, so that it does not inherit used memory from another one.
  */
 const BENCHES = [
   'store',
@@ -46,12 +46,12 @@ for (const name of process.argv.length > 2 ? process.argv.slice(2) : BENCHES) {
   }
 }
 
-/** A till or a browser that a broken bench left behind would slow the next one. */
+/** Also ends the till and the browser of a benchmark that has failed. They would slow the next benchmark. */
 function killWithChildren(pid: number): void {
   try {
     if (onWindows) spawnSync('taskkill', ['/pid', String(pid), '/t', '/f']);
     else process.kill(-pid, 'SIGKILL');
   } catch {
-    // It left nothing.
+    // No process is left.
   }
 }

@@ -1,4 +1,7 @@
-/** Builds the page half: `npm run build` writes `build/renderer/`, which the till and the shop server serve. */
+/**
+ * `npm run build` builds the pages into `build/renderer/`. The till and the practice shop's server use them
+ * from there. The host is not built: Node.js runs its TypeScript directly.
+ */
 import { buildPages } from './pages.ts';
 
 const started = performance.now();

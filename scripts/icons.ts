@@ -2,8 +2,8 @@ import { readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
 /**
- * Style rules that make every SVG file of a folder an icon: `search.svg` becomes the class `icon-search` and
- * the property `--icon-search`. The pictures stand in the rules themselves, because a page opened from a
+ * Makes a style rule for each SVG file in a folder: `search.svg` becomes the class `icon-search` and the
+ * property `--icon-search`. The rules contain the pictures themselves, because a page that was opened from a
  * file may not read a mask from another file.
  */
 export async function iconStyles(folder: string): Promise<string> {

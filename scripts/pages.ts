@@ -12,9 +12,9 @@ const posFolder = join(source, 'pos', 'scripts');
 const siteFolder = join(source, 'site', 'scripts');
 
 /**
- * Every page folder becomes `<page>.html` with `static/js/<page>.js`; every folder of `pos/scripts/`
- * becomes a classic script of the POS pages, every one of `site/scripts/` a script of the shop's web site.
- * Answers the names of the files written.
+ * Builds all pages and scripts, and returns the names of the written files. A page's folder becomes
+ * `<page>.html` with `static/js/<page>.js`. A folder of `pos/scripts/` becomes a classic script of the POS
+ * pages, and a folder of `site/scripts/` a script of the shop's web site.
  */
 export async function buildPages(output = BUILT_IN_PAGES): Promise<string[]> {
   await rm(output, { recursive: true, force: true });
@@ -42,13 +42,15 @@ export async function buildPages(output = BUILT_IN_PAGES): Promise<string[]> {
     const folder = join(siteFolder, name);
     written.push(await buildScript(join(folder, 'index.ts'), name, output, folder));
   }
-  // The browser edition's sign-in, which shop servers load into a page of their own.
+  // The sign-in script of the browser edition. The server loads it into a page of its own.
   const signIn = join(source, 'browser_login');
   written.push(await buildScript(join(signIn, 'index.ts'), 'pos-select-cashier', output, signIn));
   return written;
 }
 
-/** The styles by subject become one file: a page from a far server would wait for each of them. */
+/**
+ * Joins all style files into one. Otherwise a page from a distant server would have to wait for each of them.
+ */
 async function joinStyles(folder: string): Promise<void> {
   const file = join(folder, 'pos.css');
   const joined = (await readFile(file, 'utf8')).replace(/@import url\("(.+?)"\);/g, (_, part: string) =>
@@ -72,9 +74,9 @@ async function posScriptFolders(): Promise<string[]> {
 }
 
 /**
- * Both POS pages are joined from the same fragments. What stands between `<!-- only pos_online -->` and
- * `<!-- end only -->` stays on that page alone, and `<!-- scripts static/js/ -->` becomes the tags of the POS
- * scripts that the page loads.
+ * Both POS pages are built from the same fragments. A part between `<!-- only pos_online -->` and `<!-- end
+ * only -->` stays only on that page. `<!-- scripts static/js/ -->` is replaced by tags for the POS scripts
+ * that the page loads.
  */
 function fillPosPage(markup: string, page: string, present: string[]): string {
   return markup
@@ -90,8 +92,8 @@ function fillPosPage(markup: string, page: string, present: string[]): string {
 }
 
 /**
- * Puts the fragment files named by `<!-- include path name="value" … -->` in their place; paths count from the
- * file.
+ * Replaces each `<!-- include path name="value" … -->` by the fragment in this file. The path is relative to
+ * the including file.
  */
 async function joinFragments(file: string): Promise<string> {
   const text = await readFile(file, 'utf8');
@@ -104,7 +106,10 @@ async function joinFragments(file: string): Promise<string> {
   return parts.join('');
 }
 
-/** `%name%` and `%name|usual%` take their values; an attribute that waits for one and gets none is left out. */
+/**
+ * Replaces `%name%` and `%name|default%` by their values. An attribute with the value `%name%` is removed if
+ * this value is missing.
+ */
 function fillPlaceholders(fragment: string, values: Record<string, string>): string {
   return fragment
     .replace(/\s+[\w-]+="%([a-z]\w*)%"/g, (attribute, name: string) => (name in values ? attribute : ''))
@@ -115,9 +120,9 @@ function fillPlaceholders(fragment: string, values: Record<string, string>): str
 }
 
 /**
- * A POS script (one with a folder of its own) shares the page's global scope: what its `index.ts` exports
- * becomes a global, and an import from another script's folder is looked up there at the moment of the
- * call, so that a page may lack that script and a later script may replace the function.
+ * A POS script has an `ownFolder` and shares the page's global scope. The exports of its `index.ts` become
+ * global variables. What it imports from another script's folder is looked up in the global scope at each
+ * call. So a page may lack the other script, and a later script may replace the function.
  */
 async function buildScript(input: string, name: string, output: string, ownFolder?: string): Promise<string> {
   const bundle = await rolldown({

@@ -1,7 +1,7 @@
 /**
- * A till to try out: the till's window, the practice counter's beside it, and a practice shop behind both.
- * They end together. Their data lie in a folder of their own, so that a second start goes on where the
- * first one ended.
+ * `npm start`: a till for practice. It opens the till's window, the window of the practice counter beside it,
+ * and the practice shop's server. All three end together. Their data are in a folder of their own, so that
+ * the next start continues where the last one ended.
  */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdirSync, openSync, renameSync } from 'node:fs';
@@ -18,7 +18,7 @@ import { people } from '../practice-shop/seed.ts';
 import { createShop, OtherVersionError, type Shop } from '../practice-shop/server.ts';
 import { buildPages } from './pages.ts';
 
-/** Always the same, for the till remembers its shop's address. */
+/** Always the same port, because the till stores the address of its server. */
 const PORT = Number(process.env.TORVEL_SHOP_PORT ?? 4780);
 const COUNTER_WIDTH = 448;
 
@@ -45,7 +45,7 @@ counter.updates.restartTill = () => {
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => till.kill(signal));
 
 async function openShop(): Promise<Shop> {
-  // Asked first: the folder of a shop that is running must not be put aside.
+  // Check the port first, because the folder of a running shop must not be renamed below.
   if (await isPortTaken(PORT)) {
     console.error(
       `Port ${PORT} is taken: the practice shop runs already, or set TORVEL_SHOP_PORT to a free one.`,
@@ -60,7 +60,7 @@ async function openShop(): Promise<Shop> {
     return await open();
   } catch (error) {
     if (!(error instanceof OtherVersionError)) throw error;
-    // The whole folder: the till's token, shift and unsent sales mean nothing to a new shop.
+    // Rename the whole folder, because the till's token, shift and unsent sales mean nothing to a new shop.
     const aside = `${home}-until-${new Date().toISOString().slice(0, 19).replaceAll(':', '-')}`;
     renameSync(home, aside);
     console.log(`\nThe practice data were made by another version, so the shop begins anew.`);
@@ -76,18 +76,24 @@ function isPortTaken(port: number): Promise<boolean> {
   });
 }
 
-/** Saves the newcomer typing the address and setting up the devices. Answers whether the till is paired already. */
+/**
+ * Writes the server's address and the devices into the till's settings, so that a newcomer does not have to
+ * enter them. Returns whether the till is already paired.
+ */
 async function saveTillSettings(url: string): Promise<boolean> {
   const protection = await systemProtection(tillData);
   const store = createConfigStore({ userDataPath: tillData, protection });
   const config = store.load();
-  // A first start leaves room on the screen for the counter.
+  // At the first start, the till leaves space on the screen for the counter's window.
   const fullscreen = config.print_settings !== null && config.fullscreen;
   store.save({ ...config, ...counter.newTo(config), fullscreen, server_url: url });
   return store.isConfigured();
 }
 
-/** Before the till's window, so that the till gets the keyboard. The browser ends with its pipe, so with us. */
+/**
+ * Opens the counter's window. This happens before the till's window opens, so that the till gets the
+ * keyboard. The browser ends when its pipe closes, so it ends together with this process.
+ */
 function showCounter(): void {
   runBrowser([
     `--app=${counter.url}?beside=${COUNTER_WIDTH}`,
@@ -107,7 +113,7 @@ function startTill(): ChildProcess {
     env: {
       ...process.env,
       ...counter.env,
-      // The till stands in the shop: else its clock and the times that the shop writes are hours apart.
+      // The till uses the shop's time zone. Otherwise its clock and the server's times would differ by hours.
       TZ: shop.settings().timezone,
       TORVEL_USERDATA: tillData,
       TORVEL_DOWNLOADS: join(home, 'downloads'),

@@ -1,6 +1,7 @@
 /**
- * `node scripts/run.mjs [--window] [--pages] COMMAND`: runs a command with the project's own Node.js and tools, which
- * a fresh clone gets first. For a window it also brings a browser and a display; its pages are built anew.
+ * `node scripts/run.mjs [--window] [--pages] COMMAND` runs a command with the project's own Node.js and
+ * tools. If they are missing, it installs them first. `--window` also provides a browser and a display.
+ * `--pages` builds the pages first.
  */
 import { provideDisplay, runCommand, setUp } from './setup.mjs';
 

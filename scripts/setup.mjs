@@ -1,6 +1,7 @@
 /**
- * Brings what the project needs, so that a fresh clone starts and tests with one command. Runs with whatever
- * Node.js the machine has, before anything is installed; therefore no TypeScript and no packages here.
+ * Installs what the project needs, so that a fresh clone can be started and tested with one command. This
+ * file runs before anything is installed, with any Node.js that the computer has. So it uses no TypeScript
+ * and no packages.
  */
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
@@ -10,7 +11,7 @@ import { hasVirtualDisplays, startDisplay } from './display.mjs';
 export const root = resolve(import.meta.dirname, '..');
 const onWindows = process.platform === 'win32';
 
-/** Finds the project's own tools first, its Node.js among them. */
+/** With these variables, a command finds the project's own tools first, also its Node.js. */
 export const toolsEnv = {
   ...process.env,
   PATH: [
@@ -22,7 +23,7 @@ export const toolsEnv = {
 
 const findBrowserCode = "import { findBrowser } from './app/shell/browser.ts'; findBrowser()";
 
-/** Programs of the system that npm can't bring: how to see that one is there, and its Debian packages. */
+/** Programs that npm can't install. Each has a check whether it is installed, and its Debian packages. */
 const programs = {
   browser: {
     name: 'Chromium or Edge',
@@ -41,7 +42,10 @@ const programs = {
   },
 };
 
-/** Brings the npm packages and the named programs, or says in one line what to install and ends. */
+/**
+ * Installs the npm packages and the named programs. If this is not possible, prints in one line what to
+ * install, and exits.
+ */
 export function setUp(...needed) {
   installPackages();
   const [major] = readCommandOutput('node', ['--version']).slice(1).split('.');
@@ -73,7 +77,10 @@ function exitWithInstallHint(what) {
   process.exit(1);
 }
 
-/** Installs as the lock file says. What is there already is only brought up to date: others may be using it. */
+/**
+ * Installs the versions in the lock file. Existing packages are only updated and never deleted first, because
+ * other processes may be using them.
+ */
 function installPackages() {
   const installed = readLock('node_modules/.package-lock.json');
   const isCurrent = Object.entries(readLock('package-lock.json')).every(([path, { version, optional }]) => {
@@ -87,7 +94,8 @@ function installPackages() {
     stdio: 'inherit',
   });
   if (status !== 0) process.exit(1);
-  // npm 10 leaves out the other system's Node.js, and with it the link to ours.
+  // npm 10 does not install the Node.js package for the other system. It then also forgets the link to this
+  // system's Node.js. `rebuild` creates this link.
   runNpm(['rebuild', '--ignore-scripts'], { stdio: 'ignore' });
 }
 
@@ -96,7 +104,10 @@ function readLock(file) {
   return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : {};
 }
 
-/** On Windows npm and its tools are scripts that only a shell can start. It takes one line, or Node.js warns. */
+/**
+ * On Windows, npm and its tools are scripts that only a shell can start. A shell gets the command and its
+ * arguments as one text, because Node.js would warn about separate arguments.
+ */
 function spawnArguments(command, args) {
   if (!onWindows) return [command, args];
   return [[command, ...args.map((arg) => (arg.includes(' ') ? `"${arg}"` : arg))].join(' '), []];
@@ -118,7 +129,7 @@ function hasDisplay() {
   return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
-/** Where the machine has no display, starts a virtual one, which ends with this process. */
+/** If the computer has no display, starts a virtual one, which ends with this process. */
 export async function provideDisplay() {
   if (hasDisplay()) return;
   toolsEnv.DISPLAY = (await startDisplay()).name;
@@ -134,7 +145,10 @@ for (const signal of ['SIGINT', 'SIGTERM']) {
   });
 }
 
-/** Runs a command with the project's tools and answers its exit code. Asked to stop, both end. */
+/**
+ * Runs a command with the project's tools and returns its exit code. If this process is asked to stop, it
+ * also stops the command.
+ */
 export function runCommand(command, ...args) {
   running = spawn(...spawnArguments(command, args), {
     cwd: root,

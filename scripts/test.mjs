@@ -1,4 +1,4 @@
-/** `npm test`: everything that must hold, one check after the other, and a summary. */
+/** `npm test` runs all checks one after the other, and prints a summary. */
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { basename, join, relative } from 'node:path';
 import { provideDisplay, root, runCommand, setUp } from './setup.mjs';
@@ -31,7 +31,7 @@ for (const [name, command] of Object.entries(checks)) {
   results.push({ name, passed: code === 0, seconds, tests: listTestsToName() });
 }
 
-/** The latest check's tests that failed, and those that passed only on the second try. */
+/** The tests of the latest check that have failed, and those that have passed only on the second try. */
 function listTestsToName() {
   if (!existsSync(report)) return [];
   return JSON.parse(readFileSync(report, 'utf8')).testResults.flatMap(

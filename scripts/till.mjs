@@ -1,12 +1,18 @@
-/** `npm run till`: sets the machine up and opens the till alone, for a real shop. */
+/** `npm run till` installs what is missing and opens the till for a real shop, without the practice shop. */
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { provideDisplay, root, runCommand, setUp } from './setup.mjs';
 
-/** A till starts every morning, so its pages are built only when something has changed. */
+/**
+ * Remembers the last build. A till starts every morning, so the pages are built only if something has
+ * changed.
+ */
 const lastBuild = join(root, 'build', 'last-build');
 
-/** An update may bring older dates than that of the last build: files that are copied or unpacked keep theirs. */
+/**
+ * The dates of all source files. The pages are built if any date is different, and not only if one is newer
+ * than the last build: files that were copied or unpacked keep their old dates.
+ */
 function readFileDates() {
   const sources = ['app', 'scripts'].flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true }).map((name) => join(folder, name)),

@@ -5,7 +5,10 @@ import { benchAtWorkplace } from './workplace.ts';
 const PRODUCTS = 100_000;
 const CALLS = 1000;
 
-/** What the page waits for a product of the local catalogue, against a call that the host answers at once. */
+/**
+ * Measures how long the page waits for a product from the local database, and compares this with a request
+ * that the host answers at once.
+ */
 async function benchBridge({ shop, page }: Workplace): Promise<void> {
   const rows = shop.db.prepare(`SELECT barcode FROM products ORDER BY id % 97 LIMIT ${CALLS}`).all();
   const { product, empty } = await page.evaluate<{

@@ -8,9 +8,12 @@ import { benchAtWorkplace } from './workplace.ts';
 const DRAWINGS = 20;
 const SALES = 100;
 
-/** The whole till in its real window, and the practice printer on the network. Every receipt is a fiscal one. */
+/**
+ * Measures direct printing with the whole till in its real window and the practice printer on the network.
+ * Every receipt is a fiscal one.
+ */
 async function benchDirectPrint({ shop, counter, page }: Workplace): Promise<void> {
-  // A page that starts in raster mode readies itself after six seconds.
+  // In raster mode, the page prepares itself six seconds after its start.
   await page.evaluate('escposSaveSettings({ modeChosen: true, raster: true })');
   await page.waitForTimeout(7000);
   const drawings: { whole: number; longest: number }[] = [];
@@ -52,14 +55,17 @@ async function timeToFirstByte(page: Page, { printer }: Counter, barcode: string
   return printer.firstBytes.at(-1)! - (await page.evaluate<number>('recordedAt'));
 }
 
-/** The moment at which the server's answer to the sale has come. */
+/** Notes the moment at which the server's answer to a sale has arrived. */
 const saleTimerScript = `new PerformanceObserver((list) => {
   for (const { name, responseEnd } of list.getEntries()) {
     if (name.endsWith('/api/pos/sale')) window.recordedAt = Date.now() - (performance.now() - responseEnd);
   }
 }).observe({ type: 'resource' })`;
 
-/** A message that posts itself again and again waits as long as a key would. */
+/**
+ * Measures for how long the drawing blocks the page. For this, a message is posted again and again. Each one
+ * waits as long as a pressed key would.
+ */
 const drawingTimerScript = `(async () => {
   const lines = Array.from({ length: 40 }, (_, at) => (
     { t: 'row', l: at + '. Қымыз «Сарыарқа» 1 л, бөтелке', r: '1 250,00 ₸', as: 'price' }));

@@ -12,7 +12,7 @@ import { reportTime } from './report.ts';
 const PRODUCTS = 100_000;
 const ROUNDS = 5;
 
-/** How long the host keeps scanner and sale screen waiting while it takes in the shop's whole catalogue. */
+/** Measures for how long the host blocks scans and the POS page while it downloads the whole catalogue. */
 async function benchDownload(): Promise<void> {
   const root = resolve(import.meta.dirname, '../..');
   const folder = mkdtempSync(join(tmpdir(), 'till-bench-'));
@@ -61,7 +61,7 @@ async function pairWithShop({ url, pairing_code }: { url: string; pairing_code: 
   return { server_url: url, shop_code, token, cash_register_id: 1 };
 }
 
-/** The longest wait since the last question. */
+/** The longest time that the idle program has waited since the last call. */
 async function longestIdleWait(idle: ChildProcess): Promise<number> {
   idle.send('');
   const [waited] = await once(idle, 'message');

@@ -12,12 +12,12 @@ const kinds = [
 ];
 const makers = ['Достық', 'Степь', 'Золотой колос', 'Ақ бидай', 'Родник', 'Жайлау', 'Семейный'];
 
-/** A catalogue as the shop server sends it. */
+/** Makes a catalogue in the form in which the server sends it. */
 export function makeProducts(count: number): Product[] {
   return Array.from({ length: count }, (_, at) => ({
     id: 1000 + at * 3,
     name: `${kinds[at % kinds.length]} «${makers[at % makers.length]}» ${(at * 37) % 1000} г, №${at}`,
-    // As in a real shop, the order of the barcodes has nothing to do with that of the products.
+    // As in a real shop, the barcodes and the products are not in the same order.
     barcode: String(4870000000000 + ((at * 7919) % count) * 10),
     ntin: null,
     price: 100 + ((at * 13) % 5000),

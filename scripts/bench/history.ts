@@ -16,7 +16,10 @@ interface Goods {
   unit: string;
 }
 
-/** The whole till in its real window, with a busy week on the computer and the server away: until the list is painted. */
+/**
+ * Measures how long it takes until the sales history is painted. The whole till runs in its real window,
+ * offline and with the sales of a busy week.
+ */
 async function benchHistory({ shop, page }: Workplace): Promise<void> {
   const select =
     'SELECT id AS product_id, name, barcode, price, unit FROM products WHERE price > 0 LIMIT 500';
@@ -32,7 +35,8 @@ async function benchHistory({ shop, page }: Workplace): Promise<void> {
 
   const opening = await measureSlowest(page, () => 'showHistoryModal()', 'closeHistoryModal()');
   reportTime('the history opens, 99th percentile', opening, 100);
-  // A code, a word that nearly every sale has, a receipt of a week ago, and a name.
+  // A barcode, a letter that nearly every sale contains, the number of a receipt from a week ago, and a
+  // product's name.
   const queryOf = (at: number) => [goods[at]!.barcode, 'о', String(100_000 + at), goods[at]!.name][at % 4];
   const search = await measureSlowest(
     page,
@@ -64,7 +68,7 @@ function makeSale(at: number, goods: Goods[]): OnlineSaleMirror {
   };
 }
 
-/** A load that finds nothing ends the bench. */
+/** Returns the 99th percentile. Throws an error if a search finds nothing. */
 async function measureSlowest(page: Page, load: (at: number) => string, before = ''): Promise<number> {
   const times: number[] = [];
   for (let at = 0; at < TRIES; at++) {

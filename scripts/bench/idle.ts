@@ -1,6 +1,6 @@
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 
-/** A program that does nothing: how long it has to wait all the same is the machine's doing. */
+/** A program that does nothing. If it has to wait too, the computer is the cause, and not the till. */
 const delay = monitorEventLoopDelay({ resolution: 1 });
 delay.enable();
 process.on('message', () => {

@@ -10,10 +10,10 @@ import { saleTimerScript, sell } from './sale.ts';
 import { benchAtWorkplace } from './workplace.ts';
 
 const TURNS = 30;
-/** No customer follows sooner; what the last print has set going is over by then. */
+/** The next customer never comes sooner, and by then the work of the last print is finished. */
 const PAUSE_MS = 700;
 
-/** The whole till with the practice printer. */
+/** Measures printing with the whole till and the practice printer. */
 async function benchPrint({ counter, machine, page }: Workplace): Promise<void> {
   const bareBrowser = startHeadlessBrowser(join(machine.userDataPath, 'bare'));
   try {
@@ -39,8 +39,8 @@ async function benchPrint({ counter, machine, page }: Workplace): Promise<void> 
 }
 
 /**
- * A sale with its receipt, one without, and the same receipt drawn in a page with no till around it. In turns, so
- * that whatever else the machine does slows all three alike.
+ * Measures a sale with a printed receipt, a sale without, and the drawing of the same receipt in a page
+ * without the till. The three alternate, so that other work of the computer slows all of them equally.
  */
 async function measureInTurns(page: Page, { printer }: Counter, bare: HiddenPage) {
   const times: Record<'printing' | 'toQueue' | 'plain' | 'drawing', number[]> = {
@@ -68,7 +68,7 @@ async function measureInTurns(page: Page, { printer }: Counter, bare: HiddenPage
   return times;
 }
 
-/** The moment at which the page hands a recorded sale to printing. */
+/** Notes the moment at which the page starts to print a sale. */
 const noteSaleScript = `{
   const print = autoPrintReceipt;
   window.autoPrintReceipt = (sale) => {

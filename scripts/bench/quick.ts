@@ -5,10 +5,13 @@ import { benchAtWorkplace } from './workplace.ts';
 const PRODUCTS = 100_000;
 const TOUCHES = 200;
 const TOUCH_MS = 150;
-/** Two groups whose tabs are seen together; the second fills its page. */
+/** Two groups whose tabs are visible at the same time. The second group fills a whole page. */
 const GROUPS = ['Хлеб и выпечка', 'Овощи и фрукты'];
 
-/** The whole till in its real window, with the server away: from the touch on a tab to its painted goods. */
+/**
+ * Measures the time from the touch on a group's tab until its products are painted. The whole till runs in
+ * its real window, offline.
+ */
 async function benchQuick({ shop, page }: Workplace): Promise<void> {
   await shop.unplug();
   await page.getByRole('button', { name: 'БЫСТРЫЕ ТОВАРЫ' }).click();
@@ -26,7 +29,10 @@ async function benchQuick({ shop, page }: Workplace): Promise<void> {
   console.log(`  (median: ${median(times).toFixed(1)} ms)`);
 }
 
-/** From the touch's own time to the moment at which the browser brought the last tile's name to the screen. */
+/**
+ * Measures from the time of the touch event to the time at which the browser painted the name of the last
+ * product.
+ */
 const touchTimerScript = `{
   window.times = [];
   let touchedAt = 0;

@@ -1,4 +1,4 @@
-/** Median of the times: one moment in which the machine was busy elsewhere does not count. */
+/** The median of the times. It ignores single moments in which the computer was busy with other work. */
 export function median(times: number[]): number {
   return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!;
 }
@@ -13,7 +13,9 @@ export async function measureTime(work: () => unknown): Promise<number> {
   return performance.now() - start;
 }
 
-/** One line of the bench: what was measured, and how it stands to the bare thing and to its aim. */
+/**
+ * Prints one result: the till's time, the time of the same work without the till, their ratio, and the aim.
+ */
 export function reportRatio(what: string, ours: number, bare: number, aim: number): void {
   const ratio = ours / bare;
   const times = `${formatMilliseconds(ours)} against ${formatMilliseconds(bare)}`;

@@ -9,15 +9,16 @@ import { benchAtWorkplace } from './workplace.ts';
 const PRODUCTS = 100_000;
 const SALES = 300;
 const LINES = 5;
-/** Goods without a rule of their own: some others are not sold at night. */
+/** From this id on, products have no special rules. Some of the others can't be sold at night. */
 const FIRST_ID = 10_000;
 
 /**
- * The whole till in its real window, with the server away: from the key that pays to the empty receipt on the
- * screen. The program is killed in the moment of the last one, and every sale must be on the disk.
+ * Measures the time from the key that pays until the empty receipt is painted. The whole till runs in its
+ * real window, offline. Right after the last sale the program is killed. All sales must then be on the disk.
  */
 async function benchSale({ shop, machine, till, page }: Workplace): Promise<void> {
-  // No printer stands here, and its error notices would fill the screen. The bench of printing sells with one.
+  // There is no printer here, and notices about this would cover the screen. `print.ts` measures sales with a
+  // printer.
   await page.locator('#autoPrintToggle[aria-pressed="true"]').click();
   await shop.unplug();
   await page.waitForFunction('!isOnline', null, { timeout: 60_000 });
@@ -32,7 +33,7 @@ async function benchSale({ shop, machine, till, page }: Workplace): Promise<void
   console.log(`  (on this machine a bare key paints the same in ${percentile99(bare).toFixed(0)} ms)`);
 }
 
-/** The till has a file for each shop, and one from before it knew any. */
+/** The till has one database file for each shop, and one from the time before it was paired. */
 function countSalesOnDisk(folder: string): number {
   const files = readdirSync(folder).filter((name) => name.endsWith('.db'));
   return files.reduce((sum, file) => {
@@ -52,7 +53,6 @@ async function measureTimes(press: (at: number) => Promise<unknown>, page: Page)
   return all;
 }
 
-/** The 99th percentile. */
 const percentile99 = (all: number[]) => percentile(all, 0.99);
 
 export async function sell(page: Page, sale: number): Promise<void> {
@@ -64,7 +64,7 @@ export async function sell(page: Page, sale: number): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-/** From the key's own time to the moment at which the browser brought the empty receipt to the screen. */
+/** Measures from the time of the key event to the time at which the browser painted the empty receipt. */
 export const saleTimerScript = `{
   let from = 0;
   let done = () => {};

@@ -6,14 +6,14 @@ import { benchAtWorkplace } from './workplace.ts';
 
 const PRODUCTS = 100_000;
 const SCANS = 400;
-/** A receipt of this many lines is a long one; then the next customer comes. */
+/** The number of lines on a receipt. This is a long one. After it, the next customer's receipt begins. */
 const LINES = 100;
 const SCANS_PER_SECOND = 10;
 const KEY_MS = 3;
 
 /**
- * The whole till in its real window: from the last key of a scan to the painted line, with the server away and a
- * large catalogue. A lost or doubled scan ends the bench.
+ * Measures the time from the last key of a scan until the new line is painted. The whole till runs in its
+ * real window, offline and with a large catalogue. Throws an error if a scan is lost or counted twice.
  */
 async function benchScan({ shop, counter, page }: Workplace): Promise<void> {
   const codes = shop.db
@@ -55,7 +55,10 @@ async function benchScan({ shop, counter, page }: Workplace): Promise<void> {
   console.log(`  (median: ${median(cable).toFixed(1)} ms)`);
 }
 
-/** A line that the next one overtook before it was seen would be missing from the slowest. */
+/**
+ * Reports lines that were not painted before the next line came. They have no time, so the slowest scans
+ * would be missing from the result.
+ */
 function reportUnseenLines(times: number[]): void {
   if (times.length < SCANS)
     console.log(`✗ ${SCANS - times.length} of ${SCANS} lines were not seen before the next`);
@@ -78,7 +81,9 @@ async function scanAll(page: Page, codes: string[], scan: (code: string) => unkn
   }
 }
 
-/** From the moment at which the code was put on the wire, by the clock that both processes share. */
+/**
+ * Measures from the moment at which the code was sent to the serial port. Both processes use the same clock.
+ */
 async function scanByCable(page: Page, codes: string[], scan: (code: string) => void): Promise<number[]> {
   const sent = new Map<string, number>();
   await page.evaluate('window.painted = {}');
@@ -97,7 +102,10 @@ async function pressBareKeys(page: Page): Promise<void> {
   }
 }
 
-/** From the key's own time to the moment at which the browser brought the new line's name, or word, to the screen. */
+/**
+ * Measures from the time of the key event to the time at which the browser painted the name of the new line.
+ * For a bare key, it paints a single word.
+ */
 const scanTimerScript = `{
   window.times = { scan: [], bare: [] };
   let enterAt = 0;

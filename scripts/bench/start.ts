@@ -11,7 +11,10 @@ import { median, reportRatio } from './report.ts';
 const root = resolve(import.meta.dirname, '../..');
 const ROUNDS = 7;
 
-/** From the program's start to the first page painted, against a bare browser window with the same page. */
+/**
+ * Measures the time from the program's start to its first painted page, and compares it with a browser window
+ * that opens the same page without the till.
+ */
 async function benchStart(): Promise<void> {
   const home = mkdtempSync(join(tmpdir(), 'till-bench-'));
   const bareProfile = join(home, 'bare');
@@ -19,7 +22,7 @@ async function benchStart(): Promise<void> {
   const browserArgs = [...SINGLE_START_SWITCHES, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])];
   const bare: number[] = [];
   const till: number[] = [];
-  // The first round of each fills its profile and the system's caches; it does not count.
+  // The first round does not count, because it fills the browser's profile and the system's caches.
   for (let round = 0; round <= ROUNDS; round++) {
     const bareArgs = [`--app=${page}`, `--user-data-dir=${bareProfile}`, '--no-first-run', ...browserArgs];
     const bareMs = await measureFirstPaint(
@@ -52,7 +55,8 @@ async function measureFirstPaint(
   const program = spawn(command, args, { cwd: root, env: { ...process.env, ...env }, stdio: 'ignore' });
   const ended = new Promise((resolve) => program.on('exit', resolve));
   try {
-    // Watching must not slow what it measures: the page itself remembers when it was painted.
+    // Do not connect to the browser yet, because this would slow the start. The page itself remembers when it
+    // was painted.
     await pause(2500);
     while (!existsSync(portFile)) {
       if (program.exitCode !== null) throw new Error(`${command} ended before it had a window`);

@@ -18,7 +18,10 @@ import { measureTime, median, reportRatio, reportTime } from './report.ts';
 
 const PRODUCTS = 100_000;
 
-/** The local database against SQLite itself, measured in turns so that both see the same machine. */
+/**
+ * Compares the local database with SQLite itself. The two are measured in turns, so that other work of the
+ * computer slows both equally.
+ */
 async function benchStore(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'till-bench-'));
   const products = makeProducts(PRODUCTS);
@@ -49,7 +52,7 @@ async function benchCatalogue(
   const bares: number[] = [];
   const rows = products.map(toColumnValues);
   const answer = toUnreadList(products);
-  // The first rounds grow the files, which the later ones find grown.
+  // In the first two rounds the files grow, so these rounds do not count.
   for (let round = 0; round < 9; round++) {
     bares.push(await measureTime(() => bare.storeAll(rows)));
     const copy = structuredClone(answer);
@@ -71,7 +74,7 @@ async function benchCatalogue(
   reportTime("the host's event loop waited meanwhile", delay.max / 1e6, 20);
 }
 
-/** The products as the link hands them on. */
+/** The products in the form in which the client for the server passes them on. */
 function toUnreadList(products: Product[]): UnparsedList {
   const jsonParts: UnparsedList['jsonParts'] = [];
   for (let at = 0; at < products.length; at += 250) {
@@ -141,7 +144,7 @@ function makeSale(products: Product[]): OfflineSale {
   };
 }
 
-/** The same rows in the same tables, written with nothing around them. */
+/** Writes the same rows into the same tables directly with SQLite, without the till's code. */
 class BareDatabase {
   readonly file: string;
   readonly #sql: DatabaseSync;

@@ -1,6 +1,9 @@
 import { Workplace, type WorkplaceOptions } from '../../tests/workplace.ts';
 
-/** Runs a bench at the whole till in its real window, with a cashier signed in and the shop's catalogue at hand. */
+/**
+ * Runs a benchmark with the whole till in its real window. Before it starts, a cashier has signed in and the
+ * catalogue is downloaded.
+ */
 export async function benchAtWorkplace(
   options: WorkplaceOptions,
   bench: (place: Workplace) => Promise<void>,
