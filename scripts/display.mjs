@@ -16,8 +16,8 @@ export async function startDisplay() {
     server.once('error', fail).once('exit', () => fail(new Error('The virtual display did not start')));
   });
   const name = `:${number}`;
-  // Without a window manager, no window can be minimised or fill the screen. It ends together with its
-  // display.
+  // Without a window manager, no window can be minimised or fill the screen. The window manager ends together
+  // with its display.
   spawn('openbox', { env: { ...process.env, DISPLAY: name }, stdio: 'ignore' });
   return { name, stop };
 }

@@ -74,9 +74,9 @@ async function posScriptFolders(): Promise<string[]> {
 }
 
 /**
- * Both POS pages are built from the same fragments. A part between `<!-- only pos_online -->` and `<!-- end
- * only -->` stays only on that page. `<!-- scripts static/js/ -->` is replaced by tags for the POS scripts
- * that the page loads.
+ * Both POS pages are built from the same fragments. A part between `<!-- only pos_online -->` and
+ * `<!-- end only -->` stays only on that page. `<!-- scripts static/js/ -->` is replaced by tags for the POS
+ * scripts that the page loads.
  */
 function fillPosPage(markup: string, page: string, present: string[]): string {
   return markup

@@ -46,7 +46,10 @@ export function addSaleToBalances(db: Store, sale: OfflineSale, sign: 1 | -1 = 1
     );
 }
 
-/** For a sale that the server has booked. The member's new balance comes with the server's answer. */
+/**
+ * Adds the debt of a sale that the server has booked. The member's balance is not changed here, because the
+ * server's answer contains the new balance.
+ */
 export function addSaleToDebt(db: Store, sale: Record<string, unknown>): void {
   const debt = Number(sale.debt_amount) || 0;
   if (sale.customer_id && debt)

@@ -38,8 +38,8 @@ export function unsentRecords<Item>(db: Store, kind: OutboxKind): UnsentRecord<I
 }
 
 /**
- * An offline sale gets the server's id when it is uploaded. Before sent sales are deleted, this function
- * copies the id to their unsent refunds.
+ * Call this function before sent sales are deleted. It copies the server's ids of these sales to their unsent
+ * refunds.
  */
 export function copySaleIdsToRefunds(db: Store): void {
   runSql(

@@ -240,7 +240,7 @@ test('an incomplete last transaction in the log, with old frames after it, does 
 test.each([
   ['the catalogue', /integrity_check|rowid.* FROM products_b|FROM products_b WHERE/],
   ['every table', /integrity_check|\* FROM/],
-])('if the disk can not read %s, the sales are still recovered', async (_, unreadable) => {
+])('if the disk cannot read %s, the sales are still recovered', async (_, unreadable) => {
   const { folder, file } = await createUsedTill();
   const { prepare } = DatabaseSync.prototype;
   vi.spyOn(DatabaseSync.prototype, 'prepare').mockImplementation(function (this: DatabaseSync, sql) {

@@ -6,7 +6,7 @@ import { hasHiddenMoneyRecords } from './hidden-records.ts';
 import { isDamageError, isDiskFullError, salvageRawRows, salvageTable, skipRowNumbers } from './salvage.ts';
 import { CATALOGUE_MARKS, migrate } from './schema.ts';
 
-/** Tables with records that only this till has. The server has the originals of all other tables. */
+/** Tables with records that the server may not have. It has the originals of all other tables. */
 const MONEY_TABLES = ['sales', 'outbox', 'held_receipts'];
 const OTHER_TABLES = ['settings', 'lists', 'bundle_parts', 'products_a', 'products_b'];
 
@@ -105,7 +105,7 @@ function copyReadableRows(file: string, target: DatabaseSync): Record<string, un
 
   const copyTable = (table: string) =>
     runStep(table, () => {
-      // SQLite deletes the log of an empty file. But all records may still be in this log.
+      // Do not open an empty file: SQLite would delete its log, which may still have all records.
       if (statSync(file).size === 0) return;
       const source = new DatabaseSync(file, { readOnly: true, defensive: false });
       try {

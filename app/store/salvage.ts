@@ -127,7 +127,7 @@ function isRowIntact(row: TableRow): boolean {
   if (typeof row.id === 'number' && !Number.isSafeInteger(row.id)) return false;
   if ('record' in row) return readRecord(row.record) !== null;
   if ('value' in row) return readJson(row.value) !== undefined;
-  // A text with zero bytes was damaged. The product's price is then lost, too.
+  // A text with zero bytes was partly erased. The product's price is then lost, too.
   return !Object.values(row).some((value) => typeof value === 'string' && value.includes('\0'));
 }
 

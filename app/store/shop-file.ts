@@ -6,7 +6,7 @@ import { join } from 'node:path';
  * the old shop again, the old data are still there.
  */
 export function databaseFile(userDataPath: string, shopCode: string): string {
-  // The code is escaped, so that the file is always in this folder and two shops never share a file.
+  // `shopCode` is escaped, so that the file is always in this folder and two shops never share a file.
   const name = shopCode
     .toLowerCase()
     .replace(/[^a-z0-9-]/g, (sign) => `%${sign.charCodeAt(0).toString(16).padStart(4, '0')}`);

@@ -37,9 +37,10 @@ interface RequestMoment {
 }
 
 /**
- * Downloads all reference lists with one request. The till sends the mark of each list that it has stored,
- * and the server sends only the lists that have changed since. If the till's data may differ from the
- * server's data, the till sends no marks. Then all lists come completely.
+ * Downloads all reference lists with one request. Each list comes with a mark, which changes when the list
+ * changes. The till sends the marks of its stored lists, and the server sends only the lists that have
+ * changed. If the till's data may differ from the server's data, the till sends no marks. Then all lists come
+ * completely.
  */
 export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
   const refMarks = new Map<RefName, string>();
@@ -96,8 +97,8 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
   }
 
   /**
-   * Returns a text that changes whenever the local shift changes. After a failed read, the text equals no
-   * other one.
+   * Returns a text that changes whenever the local shift changes. If the shift can't be read, the text is
+   * different from all others.
    */
   function dropBonusMark(): void {
     bonusEpoch++;
@@ -199,7 +200,8 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
   }
 
   /**
-   * Stores one list and remembers its mark. Does nothing if the till's data have changed since the request.
+   * Stores one list and remembers its mark. If the till's data have changed since the request, nothing is
+   * stored.
    */
   async function storeList(name: RefName, entry: RefBundleEntry, moment: RequestMoment): Promise<boolean> {
     const data = asRecord(entry.data);

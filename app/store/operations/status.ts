@@ -44,14 +44,14 @@ export function getRecovery(db: Store): Record<string, unknown> | null {
   return getSetting(db, 'recovery');
 }
 
-/** Returns the same note and deletes it. */
+/** Returns the note about a repaired database file and deletes it. */
 export function getAndClearRecovery(db: Store): Record<string, unknown> | null {
   const note = getRecovery(db);
   if (note) putSetting(db, 'recovery', null);
   return note;
 }
 
-/** Returns the ids of unsent records that could not be read, and deletes this note. */
+/** Returns the ids of unsent records that could not be read. Each id is returned only once. */
 export function getAndClearSetAside(db: Store): SetAsideRows | null {
   const note = getSetting<SetAsideRows>(db, 'set_aside');
   if (note) putSetting(db, 'set_aside', null);

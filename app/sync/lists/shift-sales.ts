@@ -29,8 +29,8 @@ export function createShiftSalesSync(host: ListsHost) {
     deviceRegisterId: number | null,
   ): Promise<SyncResult> {
     let alignFailed = false;
-    // Without a register, the server sends only this cashier's shift. But another cashier's shift may be open
-    // on the till.
+    // Without a register, the server sends only this cashier's shift. Another cashier's shift may be open on
+    // the till, so the local shift must not change then.
     if (data.success && deviceRegisterId && data.shift !== undefined) {
       try {
         await host.database.init();

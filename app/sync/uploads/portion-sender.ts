@@ -8,8 +8,8 @@ import { isAnswerAboutRecords } from './upload-queue.ts';
  */
 const MAX_LINES_PER_REQUEST = 500;
 /**
- * After this time, an upload leaves the rest to the next one. The till may be waiting for it at its start, or
- * the cashier who closes the shift.
+ * After this time, an upload stops and leaves the rest to the next one. Otherwise a starting till, or a
+ * cashier who closes the shift, would have to wait too long.
  */
 const MAX_RUN_MS = 30_000;
 /**
@@ -31,9 +31,9 @@ export interface PortionResult<Row> extends SyncResult {
 }
 
 /**
- * Sends the records of an upload queue in portions. After weeks offline, thousands of records are unsent. One
- * request with all of them would end in a time-out at every try. So each portion is marked as sent before the
- * next one is sent. A queue of usual length is a single portion.
+ * Sends the records of an upload queue in portions. After weeks offline, thousands of records are unsent, and
+ * one request with all of them would end in a time-out at every try. Each portion is marked as sent before
+ * the next one is sent. A queue of usual length is a single portion.
  *
  * One record that the server does not book must not stop the others. So a failed portion is sent again in
  * smaller portions, until this record fails alone. At the end of the run, `noteUnbooked` gets all unbooked

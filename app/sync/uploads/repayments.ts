@@ -39,8 +39,8 @@ export function createRepaymentsUpload(host: UploadHost): () => Promise<SyncResu
   }
 
   return async () => {
-    // The sales must be sent first. After a morning offline, the first sale opens the shift on the server to
-    // which the repayment belongs.
+    // The sales must be sent first. After a morning offline, the first sale opens the shift on the server,
+    // and the repayment must count in this shift.
     if (host.state.syncInProgress) return { success: false, error: 'Сначала отправляются продажи' };
     return uploadQueue(host, {
       path: PATH,

@@ -186,7 +186,7 @@ test.each([
     expect(await unsentCounts()).toMatchObject({ sales: 1 });
     await runUploads(10 * UPLOADS_PER_MINUTE);
     expect(await unsentCounts()).toMatchObject({ sales: waits });
-    // The unsent sale is also reported before the till is paired with another shop.
+    // In any case, the till warns about this unsent sale before it is paired with another shop.
     const left = await till.handlers['save-connection']!('https://market.test', 'market', 'token', 1);
     expect(left).toMatchObject({ success: false, error: expect.stringContaining('продажи — 1.') });
     expect(await unsentOperationIds()).toEqual(['OP-1']);
