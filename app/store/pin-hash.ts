@@ -8,7 +8,7 @@ function deriveKey(pin: string, salt: Buffer, length: number, options: ScryptOpt
 
 /**
  * Compares a PIN with the `pin_hash` from the server. Its form is "scrypt$N$r$p$salt$key", with salt and key
- * in base64. A hash in another form matches no PIN.
+ * in base64. A hash that does not begin with "scrypt$" matches no PIN.
  */
 export async function pinMatches(pin: string, hash: string | null | undefined): Promise<boolean> {
   const [method, N, r, p, salt, key] = (hash ?? '').split('$');
