@@ -1,6 +1,7 @@
 /**
- * The card terminals of Kaspi and Halyk. Their answers can be lost while the money moves, so nothing counts as paid
- * without the terminal's word or the cashier's, and nothing is sent again while an earlier end is unknown.
+ * Payments and refunds on the card terminals of Kaspi and Halyk. A terminal's answer can get lost while the
+ * money moves. So a payment counts only when the terminal or the cashier has confirmed it, and nothing is
+ * sent again while the result of an earlier operation is unknown.
  */
 import { checkHalykAttemptLater } from './halyk/earlier-attempts.ts';
 import { watchKaspiAttempt } from './kaspi/earlier-attempts.ts';

@@ -3,69 +3,85 @@ import type { ParkedEntry } from '../pos-pending/shelf/parked-store.ts';
 
 export type OperationKind = 'payment' | 'refund';
 
-/** What is needed to learn later how a payment or refund has ended. */
+/** A payment or refund on a terminal, with everything that the till needs to find out its result later. */
 export interface TerminalAttempt {
   terminalId: number;
   isHalyk: boolean;
   operation: OperationKind;
-  /** Whole tenge. */
+  /** In whole tenge. */
   amount: number;
-  /** Kaspi's `processId`, or the `uniqueId` of a Halyk payment; empty while there is none. */
+  /** Kaspi's `processId`, or the `uniqueId` of a Halyk payment. Empty while there is none. */
   number: string;
-  /** Of a refund: the number and the method of the payment that it gives back. */
+  /** Only for a refund: the number and the method of the payment whose money goes back. */
   refundRrn: string;
   fallbackMethod: string;
-  /** Halyk: the fingerprint of the terminal's last operation before this one. */
+  /** Halyk only: the fingerprint of the terminal's last operation before this one. */
   baseline: string | null;
-  /** Halyk: a QR bill, which can be paid after the terminal has answered. */
+  /** Halyk only: the number of a QR bill. The customer can still pay it after the terminal has answered. */
   bill?: string;
   startedAt: number;
-  /** The goods that it pays for, and the customer's receipt, whose goods may change. Both are unknown after a reload. */
+  /**
+   * `cartSeq` stands for the goods that are paid for, `receiptSeq` for the customer's receipt, whose goods
+   * may change. Both are unknown after a reload.
+   */
   cartSeq?: number;
   receiptSeq?: number;
-  /** The rest of the receipt is paid otherwise. */
+  /** The card pays only a part of the receipt: a mixed payment. */
   isPart?: boolean;
-  /** Its receipt was held, and may have been to the terminal before that. */
+  /**
+   * The receipt was parked and restored. It may already have been sent to the terminal before it was parked.
+   */
   isRestored?: boolean;
-  /** The cashier has answered a window that names its sum and says that its end is unknown. */
+  /** The cashier has answered a window that names the sum and says that the result is unknown. */
   isTold?: boolean;
-  /** She has then asked for a new operation all the same. */
+  /** The cashier was told that, and has asked for a new operation all the same. */
   hasConsent?: boolean;
-  /** She has let somebody else's operation go ahead of it. Its own customer is still stopped. */
+  /**
+   * The cashier has let another customer's operation go first. The customer of this attempt is still stopped.
+   */
   isOvertaken?: boolean;
-  /** Still asked about, but in nobody's way. */
+  /** The till still looks for the result, but an unknown result no longer stops other operations. */
   isQuiet?: boolean;
-  /** One record by hand stands for one charge, whichever of the attempts that share it turns out to be that. */
+  /**
+   * Set when the cashier has recorded this operation by hand. Several attempts can share one such record. It
+   * covers only one charge: the first of these attempts that turns out to have succeeded.
+   */
   manualRecord?: { isUsed: boolean };
-  /** Its money is with a sale or refund, or the cashier has been told that it is not. */
+  /** The money belongs to a sale or refund, or the cashier was told that it does not. */
   isAccounted?: boolean;
 }
 
-/** From the first window to the cashier's last choice. */
+/** A running attempt, from its first window to the cashier's last choice. */
 export interface Operation extends TerminalAttempt {
   terminal: TerminalRecord;
-  /** At "echo" nothing that moves money has been sent; at "request" its answer is waited for. */
+  /**
+   * "echo": nothing that moves money was sent yet. "request": the till waits for the answer. "after": the
+   * wait is over.
+   */
   stage: 'echo' | 'request' | 'after';
   cancelRequested: boolean;
-  /** What the wait window's button does just now. */
+  /** What the cancel button of the wait window does at this moment. */
   onCancel(): void;
-  /** The money may have moved without the till knowing. */
+  /** The money may have moved, but the till does not know. */
   unknownOutcome: boolean;
-  /** An unrecorded success that the cashier would not take for this one. */
+  /** An earlier unrecorded success that the cashier did not want to use for this operation. */
   declinedUnclaimed?: UnclaimedOperation;
   finished?: TerminalResult;
 }
 
-/** Went through on the terminal, and is not recorded at the till. */
+/** A payment or refund that has succeeded on the terminal, but is not recorded on the till. */
 export interface UnclaimedOperation
   extends Pick<TerminalAttempt, 'terminalId' | 'operation' | 'amount' | 'refundRrn' | 'receiptSeq'> {
   result: TerminalResult;
-  /** How the terminal describes it. */
+  /** A description from the terminal's data, for messages to the cashier. May be empty. */
   text: string;
   at: number;
 }
 
-/** One operation at a time, of either bank: a second one would take the first one's windows and answers. */
+/**
+ * Only one operation runs at a time, for both banks together. A second one would take over the windows and
+ * answers of the first one.
+ */
 export const terminalContext = {
   operation: null as Operation | null,
   latestSeq: 0,
@@ -75,13 +91,19 @@ export const terminalContext = {
 
 type ReceiptSeqs = Pick<TerminalAttempt, 'cartSeq' | 'receiptSeq'>;
 
-/** By number, token and chain: another till may have parked it anew. A reload forgets them. */
+/**
+ * The parked receipts of this page. Each is stored under its number, its token and its chain id, because
+ * another till may have parked it again under a new number. A reload forgets them.
+ */
 export const parkedReceiptSeqs = new Map<string, ReceiptSeqs>();
 
 export const isReceiptParked = ({ receiptSeq }: ReceiptSeqs) =>
   [...parkedReceiptSeqs.values()].some((one) => one.receiptSeq === receiptSeq);
 
-/** From now on it is the receipt that it was: its customer may have paid, and nobody else is asked about that. */
+/**
+ * Gives a restored receipt its old `cartSeq` and `receiptSeq`. So the till knows that this customer may
+ * already have paid, and does not ask about it when other customers pay.
+ */
 export function terminalReceiptBack(entry: ParkedEntry): void {
   const { receipt_number, origin_offline_number, client_token } = entry;
   const receiptKeys = [receipt_number, origin_offline_number, client_token, globalThis._restoredChainId];
@@ -116,7 +138,10 @@ export function newOperation(terminal: TerminalRecord, operation: OperationKind,
 
 export const isRefund = ({ operation }: { operation: OperationKind }) => operation === 'refund';
 
-/** The same money for the same goods. The amount alone is not enough: the next customer may pay the same. */
+/**
+ * Whether both attempts are for the same sum and the same goods. The sum alone is not enough, because the
+ * next customer may pay the same sum.
+ */
 export function isSameSumAndGoods(one: TerminalAttempt, other: TerminalAttempt): boolean {
   const isSameGoods = isRefund(one) ? one.refundRrn === other.refundRrn : one.cartSeq === other.cartSeq;
   return (
@@ -127,21 +152,30 @@ export function isSameSumAndGoods(one: TerminalAttempt, other: TerminalAttempt):
   );
 }
 
-/** Longer than either bank's terminal works on one request. */
+/** Longer than a terminal of either bank works on one request. */
 export const MAX_OPERATION_MS = 300_000;
 
-/** It may still be running. The computer's clock may have been set back since. */
+/**
+ * Whether the terminal may still be working on the attempt. `Math.abs`, because the computer's clock may have
+ * been set back since the start.
+ */
 export const mayStillRun = ({ startedAt }: TerminalAttempt) =>
   Math.abs(Date.now() - startedAt) < MAX_OPERATION_MS;
 
-/** So soon after a reload it is his receipt that is rung up anew, perhaps with other goods. */
+/**
+ * After a reload the cashier scans the customer's goods again, perhaps with changes. So a payment within this
+ * time may be from the same customer, even if its sum is different.
+ */
 const SAME_CUSTOMER_MS = 300_000;
 
-/** Enough for a warning, never for taking one's money as the other's. */
+/**
+ * This is only a guess. It is enough for a warning, but never for using the money of one attempt for the
+ * other.
+ */
 export function mayBeSameCustomer(earlier: TerminalAttempt, op: TerminalAttempt): boolean {
   if (earlier.operation !== op.operation) return false;
   if (isRefund(op)) return earlier.refundRrn === op.refundRrn;
-  // A held receipt that this page has not parked comes back as a new one, and may grow before it is paid.
+  // A restored receipt that was not parked by this page counts as a new one, and may have got more goods.
   if (earlier.receiptSeq === op.receiptSeq || (op.isRestored && !isReceiptParked(earlier))) return true;
   if (earlier.receiptSeq !== undefined) return false;
   return earlier.amount === op.amount || op.startedAt - earlier.startedAt < SAME_CUSTOMER_MS;

@@ -1,4 +1,7 @@
-/** The frame of every operation: it always ends in a result, and leaves nothing forgotten that may have moved money. */
+/**
+ * Runs one operation of either bank. It always ends with a result, and an operation that may have moved money
+ * stays noted.
+ */
 import { errorText } from '../../../../records/result.ts';
 import type { TerminalResult } from '../../../../records/terminal.ts';
 import { closeAttempt, earlierAttempts, saveOpenAttempt } from './memory/open-attempts.ts';
@@ -8,7 +11,10 @@ import { logOperation, trackOperationFailure } from './telemetry.ts';
 import { waitTerminalUserAction } from './windows/decision.ts';
 import { hideTerminalWaitModal, showTerminalWaitModal } from './windows/wait.ts';
 
-/** `afterwards` runs in the same breath as the end, so that no answer can slip in between. */
+/**
+ * `afterwards` runs directly after the result is noted, without an `await`, so that no answer can arrive in
+ * between.
+ */
 export async function runOperation(
   op: Operation,
   flow: () => Promise<TerminalResult>,
@@ -41,7 +47,7 @@ function askAfterException(op: Operation, error: unknown): Promise<TerminalResul
 }
 
 function noteOutcome(op: Operation, { success, skipTerminal, retry }: TerminalResult): void {
-  // Behind the lock she has answered what the next press would ask.
+  // The cashier has already chosen "Повторить" here, so the next payment need not ask the same question.
   op.hasConsent = retry;
   if (success) {
     op.isAccounted = true;
@@ -49,14 +55,17 @@ function noteOutcome(op: Operation, { success, skipTerminal, retry }: TerminalRe
   }
   const matchingAttempts = skipTerminal ? markRecordedByHand(op) : [];
   const staysOpen = op.unknownOutcome && !success && (!skipTerminal || matchingAttempts.length > 0);
-  // A cancelled QR may have been confirmed on the phone a moment later.
+  // The customer may have confirmed a cancelled QR payment on the phone a moment later.
   const mayStillBePaid = !op.unknownOutcome && !success && op.bill !== undefined;
   if (mayStillBePaid) op.isQuiet = true;
   if (staysOpen || mayStillBePaid) saveOpenAttempt(op);
   else closeAttempt(op);
 }
 
-/** One charge never gives two receipts. Answers the earlier attempts that this record may stand for. */
+/**
+ * Makes sure that one charge never leads to two receipts. Returns the earlier attempts that this record by
+ * hand may stand for.
+ */
 function markRecordedByHand(op: Operation): TerminalAttempt[] {
   const unclaimed = findUnclaimed(op);
   removeUnclaimed(unclaimed);

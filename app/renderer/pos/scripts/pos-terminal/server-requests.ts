@@ -1,4 +1,7 @@
-/** The shop server keeps the terminals. Every request to it ends: a payment may be waiting behind it. */
+/**
+ * Requests to the server about the shop's terminals. Each has a timeout, because a payment may be waiting for
+ * the answer.
+ */
 import { askServer, isTimedOut, type Reply, type RequestOptions, replyError } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
 
@@ -16,7 +19,7 @@ export function serverFailureText(reply: Reply): string {
   return isTimedOut(reply) ? 'сервер не ответил вовремя' : replyError(reply).message;
 }
 
-/** Says why when it fails. */
+/** Shows the reason when it fails. */
 export async function _saveTerminalRegistration(terminalId: number, payload: object): Promise<boolean> {
   const reply = await askServerAboutTerminals(`/${terminalId}/save-registration`, { body: payload });
   if (reply.ok && reply.answer.success) return true;

@@ -1,4 +1,7 @@
-/** The two ways in. Neither rejects, and nothing is recorded here: that is the caller's matter. */
+/**
+ * Starts a payment or a refund on a terminal. Neither function rejects. The caller records the sale or the
+ * refund.
+ */
 import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
 import { isWindowOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
@@ -20,7 +23,7 @@ export async function startTerminalPayment(
   return op.isHalyk ? _halykPayment(op) : runKaspiOperation(op);
 }
 
-/** The open receipt has been to this terminal, which has taken the money or may have. */
+/** Whether this terminal has, or may have, already taken the money for the open receipt. */
 export function mayBePaidOnTerminal(terminal: TerminalRecord, amount: number): boolean {
   const op = newOperation(terminal, 'payment', amount);
   return Boolean(openAttemptOfCustomer(op) ?? findUnclaimed(op));
@@ -51,7 +54,7 @@ function beginOperation(terminal: TerminalRecord, kind: OperationKind, amount: n
   return null;
 }
 
-/** While it is true, leaving the page would lose a terminal's answer or a message about one. */
+/** While this is true, leaving the page would lose a terminal's answer or a message about it. */
 export function terminalOperationAlive(): boolean {
   return (
     Boolean(terminalContext.operation || requestInFlight() || _posTerminalBusy) ||

@@ -3,7 +3,7 @@ import type { TerminalAttempt } from './operation.ts';
 
 const MAX_ERROR_LENGTH = 150;
 
-/** Never changes the course of a payment. */
+/** Reports an event to the shop's support. A failure here never disturbs a payment. */
 export function _trackTerminal(event: string, details: Record<string, unknown> = {}): void {
   const error =
     details.error === undefined ? {} : { error: String(details.error).slice(0, MAX_ERROR_LENGTH) };

@@ -1,4 +1,4 @@
-/** The shop's terminals. The server is their only source, and everybody works on the same records. */
+/** The shop's terminals. They come only from the server, and all scripts share the same record objects. */
 import { TERMINAL_PORT, type TerminalRecord } from '../../../../records/terminal.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { _HALYK_CHANNELS } from './halyk/answer.ts';
@@ -7,7 +7,7 @@ let _terminals: TerminalRecord[] = [];
 
 export function initTerminals(list: unknown): void {
   _terminals = Array.isArray(list) ? list.filter(Boolean) : [];
-  // It needs no registration, only a host that can reach it.
+  // A Halyk terminal needs no registration, only a host that can send requests to it.
   for (const terminal of _terminals.filter(_isHalyk)) terminal.has_token = _halykChannelReady();
   if (isDesktop()) {
     window.noteTerminalAccounts?.(

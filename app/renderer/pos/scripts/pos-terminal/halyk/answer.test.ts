@@ -145,7 +145,7 @@ test('the terminal’s words are put into the cashier’s', () => {
     '',
   ]);
   expect(_halykDeclineText({}, 'refund')).toBe('Терминал не провёл возврат (код —).');
-  // Only a terminal that was never reached may be used by hand.
+  // The text offers a payment by hand only when the till has not reached the terminal at all.
   expect(_halykNetErrorText('ETIMEDOUT connect ETIMEDOUT', terminal, 'payment')).toMatch(
     /не нашла.*10\.0\.0\.5:8080.*Без терминала/,
   );

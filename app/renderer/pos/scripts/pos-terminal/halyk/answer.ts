@@ -1,4 +1,4 @@
-/** How to read a Halyk terminal. Any field may be missing, or come as text or as a number. */
+/** Reads the answers of a Halyk terminal. Any field may be missing, or come as text or as a number. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import type { OperationKind, TerminalAttempt } from '../operation.ts';
 
@@ -8,7 +8,7 @@ export const HALYK_MIN_EXE = '3.1.4';
 export const _HALYK_NO_RRN = 'NO-RRN-';
 const QR_REFUND_CHANNEL = 8;
 
-/** `refund` is the method by which such a payment is given back. */
+/** The ways to pay on a Halyk terminal. `refund` is the number of the method that returns such a payment. */
 export const _HALYK_CHANNELS = [
   { channel: 4, method: 'halyk_nfc', label: 'Карта (бесконтактно)', refund: 0 },
   { channel: 5, method: 'halyk_card', label: 'Карта', refund: 0 },
@@ -27,16 +27,24 @@ export const _halykChannel = (d: HalykAnswer) =>
 
 export const _halykOk = (d: HalykAnswer) => asText(d.result) === '0';
 
-/** The bank did not answer, or the terminal took the operation back by itself: money may be held. */
+/**
+ * The bank did not answer, or the terminal took the operation back by itself. The customer's money may still
+ * be blocked.
+ */
 const _halykUncertainDecline = (d: HalykAnswer) =>
   /no response|reversal/i.test(`${asText(d.status)} ${asText(d.msg)}`);
 
-/** The only place that decides that money has moved. */
+/**
+ * The only check whether an answer confirms that the money has moved. Only QR bills have a check of their own
+ * (`askQrBill`).
+ */
 export function _halykPaid(d: HalykAnswer): boolean {
   return _halykOk(d) && !_halykUncertainDecline(d) && /^(success)?$/i.test(asText(d.status));
 }
 
-/** What is neither paid nor this is a clear decline. */
+/**
+ * Whether the answer leaves the result open. An answer that is neither paid nor uncertain is a clear decline.
+ */
 export function _halykUncertain(d: HalykAnswer): boolean {
   return !asText(d.result) || _halykUncertainDecline(d) || (_halykOk(d) && !_halykPaid(d));
 }
@@ -50,7 +58,7 @@ export function _halykKind(d: HalykAnswer): 'refund' | 'purchase' | '' {
 const isKindPossible = (d: HalykAnswer, kind: OperationKind) =>
   _halykKind(d) !== (kind === 'refund' ? 'purchase' : 'refund');
 
-/** "3.00 тг.", "1 234,50 ₸", "1,234.5"; NaN where there is no amount. */
+/** Reads an amount such as "3.00 тг.", "1 234,50 ₸" or "1,234.5". Returns NaN when there is no amount. */
 export function _halykParseAmount(value: unknown): number {
   if (typeof value === 'number') return value;
   const written = asText(value)
@@ -59,7 +67,7 @@ export function _halykParseAmount(value: unknown): number {
   const pieces = written.split(/[.,]/);
   const last = pieces.at(-1)!;
   const hasBoth = written.includes('.') && written.includes(',');
-  // Tiyn never have three digits.
+  // Three digits after a single separator are thousands, because tiyn never have three digits.
   const hasPoint = hasBoth || (pieces.length === 2 && last.length !== 3);
   return Number.parseFloat(hasPoint ? `${pieces.slice(0, -1).join('')}.${last}` : pieces.join(''));
 }
@@ -74,7 +82,10 @@ export function _halykRespAmount(d: HalykAnswer): unknown {
 export const _halykReceiptDate = (receipt: unknown) =>
   asText(/Date and time: *([\d.: ]+)/i.exec(asText(receipt))?.[1]);
 
-/** Equal for two answers about the same operation. A digest, for it is stored, and a receipt names the card. */
+/**
+ * Equal for two answers about the same operation. It is only a digest, because the till stores it and the
+ * receipt text contains card data.
+ */
 export function _halykFingerprint(d: HalykAnswer): string {
   const whole = [asText(d.tagRRN), asText(d.dateTime), d.result ?? '', d.receiptInfo ?? ''].join('|');
   let digest = 0xcbf29ce484222325n;
@@ -83,17 +94,20 @@ export function _halykFingerprint(d: HalykAnswer): string {
   return digest.toString(36);
 }
 
-/** Paid, of this kind and sum. Without a number that is as near to a proof as it gets. */
+/**
+ * Whether the answer is about a successful operation of the same kind and sum. Without a number there is no
+ * better proof.
+ */
 export function isLikelyMatch(d: HalykAnswer, { operation, amount }: TerminalAttempt): boolean {
   return _halykPaid(d) && isKindPossible(d, operation) && _halykAmountEq(_halykRespAmount(d), amount);
 }
 
-/** An answer to this attempt's request that tells of another operation. */
+/** Whether an answer to this attempt's request is in fact about another operation. */
 export function isOfOtherOperation(d: HalykAnswer, attempt: TerminalAttempt): boolean {
   if (attempt.number && asText(d.uniqueId)) return asText(d.uniqueId) !== attempt.number;
   if (!_halykPaid(d)) return false;
   if (asText(d.tagRRN) && _halykFingerprint(d) === attempt.baseline) return true;
-  // The slip of a payment may speak of refunds, too.
+  // Payments are not checked for their kind, because the receipt text of a payment may also mention refunds.
   if (attempt.operation === 'refund' && !isKindPossible(d, 'refund')) return true;
   return Math.abs(_halykParseAmount(_halykRespAmount(d)) - attempt.amount) >= 0.005;
 }
@@ -102,7 +116,7 @@ export function _halykSuccess(d: HalykAnswer, attempt: TerminalAttempt): Termina
   const processId = attempt.number || asText(d.uniqueId);
   return {
     success: true,
-    // The server shows terminal data only for a receipt that has a number.
+    // Never empty, because the server shows a sale's terminal data only when there is a transaction number.
     transactionId: asText(d.tagRRN) || attempt.refundRrn || `${_HALYK_NO_RRN}${processId || Date.now()}`,
     processId,
     method: _halykChannel(d)?.method ?? (attempt.fallbackMethod || 'halyk'),
@@ -112,7 +126,10 @@ export function _halykSuccess(d: HalykAnswer, attempt: TerminalAttempt): Termina
 
 let _halykLastUniqueTime = 0;
 
-/** YYJJJHHMMSSX: the year, its day, the time and the tenths of a second. Never the same twice. */
+/**
+ * The number for a new payment: YYJJJHHMMSSX, that is year, day of the year, time and tenths of a second. No
+ * two calls return the same number.
+ */
 export function _halykUniqueId(): string {
   _halykLastUniqueTime = Math.max(Date.now(), _halykLastUniqueTime + 100);
   const t = new Date(_halykLastUniqueTime);

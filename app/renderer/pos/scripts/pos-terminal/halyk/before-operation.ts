@@ -1,4 +1,7 @@
-/** What is asked before money moves. Every failure here has a known outcome, and a cancel ends it at once. */
+/**
+ * The checks before a Halyk operation is sent. If one fails, it is certain that no money has moved, and the
+ * cashier can cancel at any moment.
+ */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { askAboutEarlierAttempt } from '../memory/ask-about-earlier.ts';
@@ -31,9 +34,9 @@ const _HALYK_BUSY_WAIT_MS = 20_000;
 const BASELINE_TIMEOUT_MS = 5000;
 const CANCELLED = Symbol('cancelled');
 
-/** Null: the operation may go on. */
+/** Null means that the operation may go on. Any other result ends it. */
 type CheckResult = Promise<TerminalResult | null>;
-/** Waits for a request, and throws when the cashier cancels first. */
+/** Waits for a request, and throws if the cashier cancels before the answer. */
 type UntilCancel = <Answer>(request: Promise<Answer>) => Promise<Answer>;
 
 export async function _halykBeforeOperation(op: Operation): CheckResult {
@@ -81,7 +84,8 @@ async function checkConnection(op: Operation, untilCancel: UntilCancel): CheckRe
   if (d) return null;
   logOperation(op, 'PRECHECK_ERR', error);
   trackOperationFailure(op, 'precheck', { error });
-  // Its words send the cashier to the terminal's own menu.
+  // The error text may send the cashier to the terminal's own menu. So the hint names an earlier operation of
+  // this customer whose result is unknown.
   const earlier = openAttemptOfCustomer(op);
   return waitTerminalUserAction(op, {
     error: _halykNetErrorText(error, op.terminal, op.operation),
@@ -89,16 +93,21 @@ async function checkConnection(op: Operation, untilCancel: UntilCancel): CheckRe
   });
 }
 
-/** The terminal's last operation tells this one from those before, and how the one before has ended. */
+/**
+ * Reads the terminal's last operation. By it the till later recognises the new operation, and now finds out
+ * how an earlier one has ended.
+ */
 async function readBaseline(op: Operation, untilCancel: UntilCancel): CheckResult {
   let { d, error } = await untilCancel(_halykCall(op.terminal, 'preResp', undefined, BASELINE_TIMEOUT_MS));
-  // Not for ever: a terminal that never tells would take no payment again.
+  // Old attempts don't stop the new operation here. Otherwise a terminal that never answers this question
+  // could take no payment again.
   const earlier = earlierAttempts(op).find(
     ({ isQuiet, isOvertaken, hasConsent, startedAt }) =>
       !isQuiet && !isOvertaken && !hasConsent && Date.now() - startedAt < UNCLAIMED_TTL_MS,
   );
   if (!d && earlier) {
-    // The new operation would take its place in the terminal's memory.
+    // Ask again with a longer timeout. The terminal remembers only one operation, so the new one would
+    // replace the result that the till still needs.
     updateTerminalStatus('Узнаём у терминала, чем закончилась прошлая операция…');
     ({ d, error } = await untilCancel(_halykCall(op.terminal, 'preResp')));
     if (!d) {
@@ -123,7 +132,8 @@ async function _halykCheckUnresolved(
     const mustAsk = outcome !== 'over' && (isNew || mayBeSameCustomer(earlier, op));
     if (typeof outcome === 'object') await reportEarlierSuccess(op, earlier, outcome);
     else if (mustAsk && !earlier.isQuiet && !earlier.hasConsent) obstacles.push(earlier);
-    // Its receipt may come back, but it can no longer be told from the operations to come.
+    // The attempt stays open, because its receipt may come back. Without a baseline no later operation is
+    // taken for it.
     else if (outcome === 'lost' && !isExpiredPayment(earlier) && !earlier.isQuiet && !earlier.hasConsent) {
       saveOpenAttempt(Object.assign(earlier, { baseline: null }));
     } else if (outcome !== 'running') closeAttempt(earlier);
@@ -133,13 +143,17 @@ async function _halykCheckUnresolved(
   return askAboutObstacle(op, obstacle);
 }
 
-/** Her "Повторить" holds for the next press, too: a terminal that never tells would shut everybody out. */
+/**
+ * If the cashier chooses "Повторить", this attempt does not stop the next payment either. Otherwise a
+ * terminal that never tells the result would stop everybody.
+ */
 async function askAboutObstacle(op: Operation, earlier: TerminalAttempt): CheckResult {
   const choice = await askAboutEarlierAttempt(op, earlier, { ambiguous: true, mayRepeat: true });
   markAttemptTold(earlier);
   earlier[mayBeSameCustomer(earlier, op) ? 'hasConsent' : 'isOvertaken'] = choice.retry;
   if (!choice.retry || !isRefund(op)) return choice;
-  // A refund has no second press to wait for. The terminal may have finished meanwhile, so it is asked anew.
+  // A payment starts again when the cashier presses "ОПЛАТА" again, but a refund has no such second press. So
+  // it goes on here, and asks the terminal again, because that may have finished meanwhile.
   showTerminalWaitModal(op);
   return _halykBeforeOperation(op);
 }

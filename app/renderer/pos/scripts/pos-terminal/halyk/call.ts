@@ -3,7 +3,7 @@ import { type RawResult, TERMINAL_PORT, type TerminalRecord } from '../../../../
 import { _halykChannelReady } from '../terminals.ts';
 import type { HalykAnswer } from './answer.ts';
 
-/** A purchase gets longer than the terminal itself waits for a customer. */
+/** In milliseconds. A purchase gets longer than the terminal itself waits for a customer. */
 export const _HALYK_TIMEOUTS = {
   echo: 8000,
   preResp: 15_000,
@@ -14,7 +14,10 @@ export const _HALYK_TIMEOUTS = {
 };
 export type HalykTask = keyof typeof _HALYK_TIMEOUTS;
 
-/** `notDelivered` only where nothing can have left the till; the fate of every other failure is open. */
+/**
+ * `notDelivered` means that the request cannot have left the till. After any other error the terminal may
+ * have received it.
+ */
 export type HalykReply =
   { d: HalykAnswer; error?: undefined } | { d?: undefined; error: string; notDelivered?: boolean };
 

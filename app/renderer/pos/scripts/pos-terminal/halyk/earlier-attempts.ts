@@ -1,4 +1,7 @@
-/** A Halyk terminal remembers only its last operation, and its QR bills. That is all there is to ask later. */
+/**
+ * Finds out how earlier Halyk attempts have ended. A Halyk terminal remembers only its last operation and its
+ * QR bills.
+ */
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { isOldPayment, type LateSuccess, reportLateSuccess } from '../memory/late-success.ts';
@@ -24,11 +27,14 @@ import { _halykCall } from './call.ts';
 import { askQrBill } from './qr-bill.ts';
 import { _halykDescribe } from './texts.ts';
 
-/** So long the bank's app lets a scanned bill be confirmed. */
+/** The bank's app lets the customer confirm a scanned QR bill for this long. */
 const QR_CONFIRM_MS = 120_000;
 const RECHECK_MS = 10_000;
 
-/** "over": no money has moved. "lost": it has ended, and nobody can say how. */
+/**
+ * "over": no money has moved. "running": the terminal may still be working. "lost": the operation has ended,
+ * but nobody can say how.
+ */
 export type AttemptOutcome = LateSuccess | 'over' | 'running' | 'lost';
 
 export const toLateSuccess = (d: HalykAnswer, attempt: TerminalAttempt): LateSuccess => ({
@@ -38,7 +44,7 @@ export const toLateSuccess = (d: HalykAnswer, attempt: TerminalAttempt): LateSuc
 
 const undecidedOutcome = (attempt: TerminalAttempt) => (mayStillRun(attempt) ? 'running' : 'lost');
 
-/** `last` is the terminal's last operation, where it has told that. */
+/** `last` is the terminal's last operation, if the terminal has told it. */
 export async function findAttemptOutcome(
   terminal: TerminalRecord,
   attempt: TerminalAttempt,
@@ -55,17 +61,19 @@ export async function findAttemptOutcome(
     return paid ? toLateSuccess(paid, attempt) : isDead ? 'over' : undecidedOutcome(attempt);
   }
   if (isOwn && !_halykUncertain(last)) return 'over';
-  // "Busy", or "No operation" after a restart, reads like any other decline, and says nothing of this one.
+  // "Busy", or "No operation" after a restart, looks like any other decline, but says nothing about this
+  // attempt.
   if (!last || !_halykPaid(last) || attempt.baseline === null) return undecidedOutcome(attempt);
   if (_halykFingerprint(last) === attempt.baseline) {
-    // The customer may still be typing his PIN, and without a number two payments may read alike.
+    // The terminal still names the operation before this attempt. That proves nothing while the customer may
+    // be typing the PIN, or without the bank's number (RRN), because two payments may then look the same.
     return !mayStillRun(attempt) && asText(last.tagRRN) ? 'over' : undecidedOutcome(attempt);
   }
   if (asText(last.uniqueId)) return 'lost';
   return isLikelyMatch(last, attempt) && !isOldPayment(attempt) ? toLateSuccess(last, attempt) : 'lost';
 }
 
-/** What stays undecided is left to the next operation on that terminal. */
+/** Asks the terminal once. If the result stays unknown, the next operation on that terminal asks again. */
 export async function checkHalykAttempt(op: TerminalAttempt & Partial<Operation>): Promise<void> {
   const terminal = op.terminal ?? _terminalById(op.terminalId);
   if (!terminal || !isAttemptOpen(op)) return;
@@ -75,7 +83,10 @@ export async function checkHalykAttempt(op: TerminalAttempt & Partial<Operation>
   else if (typeof outcome === 'object') reportLateSuccess(op, outcome);
 }
 
-/** Nobody may use that terminal again today, so the till asks by itself once the operation must have ended. */
+/**
+ * Asks when the operation must have ended. The till does not wait for the next operation on that terminal,
+ * because there may be none today.
+ */
 export async function checkHalykAttemptLater(op: TerminalAttempt & Partial<Operation>): Promise<void> {
   if (!isAttemptOpen(op)) return;
   if (op.bill) pause(QR_CONFIRM_MS).then(() => checkHalykAttempt(op));

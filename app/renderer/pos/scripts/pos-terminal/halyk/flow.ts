@@ -1,4 +1,7 @@
-/** A Halyk payment or refund: the checks, one long request, and what its answer or its silence means. */
+/**
+ * A Halyk payment or refund: first the checks, then one long request, then the decision what its answer, or a
+ * missing answer, means.
+ */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { closeAttempt, earlierAttempts, isAttemptOpen, saveOpenAttempt } from '../memory/open-attempts.ts';
@@ -58,8 +61,9 @@ async function sendOperation(op: HalykOperation, data: object): Promise<Terminal
 }
 
 /**
- * From now on the terminal's last operation may be this one, so an earlier one is known by its number alone. But
- * when this one is turned away, perhaps because the earlier one is still running, all is as it was.
+ * From now on the terminal's last operation may be the new one. So earlier attempts lose their baseline, and
+ * only their number can identify them. The returned function undoes this, for the case that the terminal
+ * refuses the new operation, perhaps because an earlier one is still running.
  */
 function detachEarlierAttempts(op: Operation): () => void {
   const earlier = earlierAttempts(op).map((attempt) => ({
@@ -125,7 +129,7 @@ async function handleNoAnswer(
     markNoMoneyMoved(op);
     return waitTerminalUserAction(op, { error: why });
   }
-  // A terminal that still waits for a card stops; a payment that is made stays.
+  // The cancel stops a terminal that still waits for a card. It does not undo a finished payment.
   if (!op.cancelRequested) await _halykCall(op.terminal, 'cancel');
   return _halykResolveUnknown(op, why);
 }

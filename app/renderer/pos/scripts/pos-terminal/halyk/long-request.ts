@@ -1,4 +1,7 @@
-/** The one request that moves money. It is answered when the customer is done, perhaps after the cashier has left. */
+/**
+ * The request that moves the money. The terminal answers it only when the customer has finished, perhaps
+ * after the cashier has closed the wait window.
+ */
 import { showToast } from '../../pos-core/index.ts';
 import { reportLateSuccess } from '../memory/late-success.ts';
 import { closeAttempt, saveBeforeSending, saveOpenAttempt } from '../memory/open-attempts.ts';
@@ -17,18 +20,18 @@ import {
 import { _halykCall, type HalykReply } from './call.ts';
 import { checkHalykAttempt, toLateSuccess } from './earlier-attempts.ts';
 
-/** So long the terminal gets to answer a cancel before the wait can be closed. */
+/** The terminal has this long to answer a cancel. After that the cashier can close the wait window. */
 const CANCEL_ANSWER_MS = 8000;
 export const ABANDONED = 'ABANDONED';
 
 export interface HalykOperation extends Operation {
-  /** The long request's answer that came after the wait had ended, until somebody takes it. */
+  /** An answer to the long request that came after the wait had ended, and that was not used yet. */
   lateAnswer?: HalykAnswer;
 }
 
 let _halykInFlight: Promise<unknown> | null = null;
 
-/** Settles when the unanswered request has ended and its answer has been dealt with. */
+/** Null when no request is running. The promise settles when the answer has come and was processed. */
 export const requestInFlight = () => _halykInFlight;
 
 export async function _halykLongRequest(op: HalykOperation, data: object): Promise<HalykReply> {
@@ -49,7 +52,10 @@ export async function _halykLongRequest(op: HalykOperation, data: object): Promi
   return call;
 }
 
-/** The terminal stops only while it waits for a card, so the request's own answer still decides. */
+/**
+ * The terminal can be stopped only while it waits for a card. So the till still waits for the answer to the
+ * payment or refund itself.
+ */
 async function cancelOnTerminal(op: Operation): Promise<void> {
   op.cancelRequested = true;
   updateTerminalStatus('Отменяем на терминале…');

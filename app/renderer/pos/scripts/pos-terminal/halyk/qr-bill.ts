@@ -4,16 +4,18 @@ import { asText, type HalykAnswer } from './answer.ts';
 import { _halykCall } from './call.ts';
 
 export interface QrBill {
-  /** In capitals; empty when the terminal does not list the bill, or does not answer. */
+  /**
+   * The bill's state in capital letters. Empty when the terminal does not list the bill, or does not answer.
+   */
   state: string;
-  /** It can no longer be paid. */
+  /** The bill can no longer be paid. */
   isDead: boolean;
-  /** Once it is paid: the answer that the purchase would have had. */
+  /** Only for a paid bill: what the terminal would have answered to a purchase that was paid at once. */
   paid?: HalykAnswer;
   error?: string;
 }
 
-/** `shown` is the answer that named the bill. */
+/** `shown` is the terminal's answer that contained the bill's number. */
 export async function askQrBill(
   terminal: TerminalRecord,
   billNumber: string,

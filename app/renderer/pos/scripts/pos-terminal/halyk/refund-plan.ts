@@ -1,4 +1,7 @@
-/** A Halyk terminal finds the payment to give back by data that depend on how the customer paid. */
+/**
+ * Prepares the refund request for a Halyk terminal. The data by which the terminal finds the payment depend
+ * on how the customer paid.
+ */
 import { isRecord } from '../../../../../records/result.ts';
 import type { SaleTerminalFields } from '../../../../../records/terminal.ts';
 import {
@@ -14,7 +17,10 @@ import {
 
 export type PaidSale = Pick<SaleTerminalFields, 'terminal_cheque_data'>;
 
-/** `manual` is the reason why only the terminal's own menu can do it. */
+/**
+ * `manual` is the reason why the till can't send this refund. Then the cashier has to make it in the
+ * terminal's own menu.
+ */
 export type HalykRefundPlan = { manual: string } | { data: object };
 
 const RefundMethod = { card: 0, qr: 1, bonuses: 2, facePay: 3, weChat: 4 };
@@ -38,7 +44,7 @@ export function _halykRefundRequest(
   }
   if (refundMethod === RefundMethod.weChat) return { manual: 'оплата WeChat Pay' };
   if (!rrn || rrn.startsWith(_HALYK_NO_RRN)) return { manual: 'терминал не передал номер операции (RRN)' };
-  // Only the number of a QR payment has letters.
+  // If the method is unknown, the number shows it: only the number of a QR payment has letters.
   return {
     data: {
       tagRRN: rrn,
@@ -48,7 +54,10 @@ export function _halykRefundRequest(
   };
 }
 
-/** The request has no amount, so it suits only a payment by bonuses alone that is given back whole. */
+/**
+ * The request for a bonus refund has no amount. So it fits only a payment that was made with bonuses alone
+ * and is returned completely.
+ */
 function bonusRefundPlan(cheque: HalykAnswer, amount: number): HalykRefundPlan {
   const { xlsId, paidFromAccount } = isRecord(cheque.goCardInfo) ? cheque.goCardInfo : ({} as HalykAnswer);
   const fromAccount = _halykParseAmount(paidFromAccount);

@@ -1,4 +1,7 @@
-/** The request went out and its answer is lost, or names a QR bill: the terminal is asked, then the cashier. */
+/**
+ * Finds the result of a request whose answer is lost or names a QR bill. First the till asks the terminal,
+ * then the cashier.
+ */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { _terminalDialog, showToast } from '../../pos-core/index.ts';
 import { saveOpenAttempt } from '../memory/open-attempts.ts';
@@ -26,8 +29,11 @@ import { askQrBill } from './qr-bill.ts';
 import { _halykDeclineText, _halykDescribe } from './texts.ts';
 
 /**
- * The terminal's last operation is this one and "paid", "failed" or "pending"; or "maybe" this one, which no number
- * proves; or the "same" as before this one; or an "other"; or can't be told from an earlier one ("unsure").
+ * What the terminal says about its last operation. "paid", "failed" and "pending": it is this operation, with
+ * this result.
+ * "maybe": it is probably this operation, but no number proves it.
+ * "same": it is still the operation before this one. "other": it is a different one.
+ * "unsure": the till can't tell it from an earlier operation. "unknown": the terminal did not answer.
  */
 type HalykProbe =
   | {
@@ -46,7 +52,10 @@ function takeLateAnswer(op: HalykOperation): HalykProbe | undefined {
   return d && { state: stateOfOwnAnswer(d), d, isLate: true };
 }
 
-/** The request's own answer, should it come meanwhile, counts before anything else. */
+/**
+ * Asks the terminal for its last operation. If the answer to the original request arrives meanwhile, the till
+ * uses that one.
+ */
 async function _halykProbeLast(op: HalykOperation): Promise<HalykProbe> {
   if (op.lateAnswer) return takeLateAnswer(op)!;
   const { d, error } = await _halykCall(op.terminal, 'preResp');
@@ -108,7 +117,10 @@ function recoveredResult(op: HalykOperation, d: HalykAnswer, via: string): Termi
   return _halykSuccess(d, op);
 }
 
-/** Nothing is left to cancel, and hiding the window would open the way to a second payment. */
+/**
+ * The cancel button is off, because nothing is left to cancel. Without this window the cashier could start a
+ * second payment.
+ */
 function showCheckStatus(op: HalykOperation, status: string): void {
   showTerminalWaitModal(op);
   setCancelButton(false);
@@ -142,7 +154,10 @@ function probeHint({ state, d }: HalykProbe): string {
   }
 }
 
-/** For an answer to this very payment that is not paid. Null: it names no bill, or its decline stands. */
+/**
+ * Checks the QR bill of a payment that was answered, but not as paid. Returns null when there is no bill, or
+ * when the decline is final.
+ */
 export async function _halykQrOutcome(op: HalykOperation, d: HalykAnswer): Promise<TerminalResult | null> {
   const bill = isRefund(op) ? '' : asText(d.billNumber);
   if (!bill) return null;

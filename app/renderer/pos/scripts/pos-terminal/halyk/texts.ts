@@ -13,7 +13,9 @@ import {
   type HalykAnswer,
 } from './answer.ts';
 
-/** "оплата 4350 ₸, 05.03.26 14:07, Halyk QR"; empty when there is nothing to say. */
+/**
+ * For example "оплата 4350 ₸, 05.03.26 14:07, Halyk QR". Empty when the answer contains nothing to describe.
+ */
 export function _halykDescribe(d: HalykAnswer): string {
   const amount = asText(_halykRespAmount(d));
   const date = asText(d.dateTime) || _halykReceiptDate(d.receiptInfo);
@@ -36,7 +38,10 @@ export function _halykDeclineText(d: HalykAnswer, operation: OperationKind): str
   return `Терминал не провёл ${what} (код ${asText(d.result) || '—'}).`;
 }
 
-/** Only where the terminal was never reached may the cashier be sent to its own menu. */
+/**
+ * Advice for the case that the till has not reached the terminal. In all other cases the cashier must not be
+ * sent to the terminal's own menu, because the money may already have moved.
+ */
 const manualAdvice = {
   setup: ' Порядок настройки — кнопка «Инструкция» вверху окна.',
   refund: ' Возврат можно сделать на самом терминале и нажать «Возврат сделан на терминале».',

@@ -3,7 +3,10 @@ import type { KaspiAnswer, TerminalRecord } from '../../../../../records/termina
 
 export type KaspiParams = Record<string, string | number | undefined>;
 
-/** They come with the server's page, so they can be tuned without a new program. Other paths get the host's own. */
+/**
+ * In milliseconds. These values come with the server's page, so they can change without a new program. For
+ * other paths the host uses its own timeout.
+ */
 export const _TERMINAL_TIMEOUTS = new Map([
   ['/v2/payment', 60_000],
   ['/v2/refund', 60_000],
@@ -12,7 +15,10 @@ export const _TERMINAL_TIMEOUTS = new Map([
   ['/v2/deviceinfo', 15_000],
 ]);
 
-/** Through the host, with the token as it is. Never rejects. */
+/**
+ * Sends a request through the host with the token that the record has now. Does not renew the token, and
+ * never rejects.
+ */
 export async function _terminalDirect(
   terminal: TerminalRecord,
   path: string,

@@ -1,4 +1,7 @@
-/** A Kaspi terminal is never told of a cancel, so the customer can still pay what the cashier has left. */
+/**
+ * Finds out how earlier Kaspi attempts have ended. The till can't cancel on a Kaspi terminal, so the customer
+ * can still pay after the cashier has pressed "Отменить".
+ */
 import type { KaspiAnswer, TerminalRecord, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
@@ -48,17 +51,23 @@ const toLateSuccess = (attempt: TerminalAttempt, state: KaspiAnswer): LateSucces
   text: '',
 });
 
-/** The other tab, if there is one, hears of it in these seconds and records its sale. */
+/**
+ * Another tab of the browser may be waiting for this payment. These seconds are enough for it to notice the
+ * success and to record its sale.
+ */
 async function isUnclaimedByOtherTabs(attempt: TerminalAttempt): Promise<boolean> {
   await pause(2 * WATCH_EVERY_MS);
-  // One that a record by hand stands for is not noted.
+  // An attempt that was recorded by hand is never in the notes, so they say nothing about it.
   return Boolean(attempt.manualRecord) || isAttemptNoted(attempt);
 }
 
-/** Goes on asking, without a window. Later the next operation there asks. */
+/**
+ * Keeps asking for the result in the background. After `MAX_OPERATION_MS` the next operation on that terminal
+ * asks.
+ */
 export async function watchKaspiAttempt(op: TerminalAttempt & Partial<Operation>): Promise<void> {
   const end = performance.now() + MAX_OPERATION_MS;
-  // Whoever has pressed "Отменить" was told at once.
+  // If this page has started the operation, the cashier was told at once when pressing "Отменить".
   let isTold = Boolean(op.terminal);
   while (op.number && isAttemptOpen(op) && performance.now() < end) {
     await pause(WATCH_EVERY_MS);
@@ -76,7 +85,7 @@ export async function watchKaspiAttempt(op: TerminalAttempt & Partial<Operation>
   }
 }
 
-/** Null when the operation may be sent; else how it ends. */
+/** Returns null when the new operation may be sent. Any other result ends it. */
 export async function settleEarlierAttempts(op: Operation): Promise<TerminalResult | null> {
   const unknownAttempts: TerminalAttempt[] = [];
   const runningAttempts: TerminalAttempt[] = [];
@@ -85,7 +94,8 @@ export async function settleEarlierAttempts(op: Operation): Promise<TerminalResu
     const state = await askAttemptState(op.terminal, earlier);
     if (state.status === 'success') await reportEarlierSuccess(op, earlier, toLateSuccess(earlier, state));
     else if (state.status === 'fail') closeAttempt(earlier);
-    // After a power cut a terminal may say so for ever, though it is free. A busy one refuses by itself.
+    // After a power cut a free terminal may say "wait" for ever, so that counts only for some minutes. A
+    // terminal that is really busy refuses the new operation by itself.
     else if (state.status === 'wait' && mayStillRun(earlier)) runningAttempts.push(earlier);
     else {
       if (Number(state.statusCode) === NOT_FOUND_CODE) earlier.number = '';
@@ -100,13 +110,14 @@ export async function settleEarlierAttempts(op: Operation): Promise<TerminalResu
   for (const earlier of unknownAttempts) {
     const result = isAttemptOpen(earlier) ? await askAboutUnknownAttempt(op, earlier) : null;
     if (result) return result;
-    // A refund of another receipt waits for that receipt, a payment for one that may be held.
+    // Without a number the till can't ask about the attempt any more, so an old payment is dropped. A refund
+    // stays open for its sale, and a payment for its parked receipt.
     if (!earlier.number && (earlier.isQuiet || isExpiredPayment(earlier))) closeAttempt(earlier);
   }
   return null;
 }
 
-/** Those that the cashier has agreed to repeat. */
+/** The earlier attempts that the cashier has agreed to repeat. */
 export const repeatedAttempts = (op: Operation) => earlierAttempts(op).filter(({ hasConsent }) => hasConsent);
 
 async function askAboutUnknownAttempt(
@@ -128,6 +139,6 @@ async function askAboutUnknownAttempt(
   if (!choice.retry) return choice;
   earlier.hasConsent = true;
   showTerminalWaitModal(op);
-  // The customer may have paid it while she stood there.
+  // The customer may have paid while the cashier was reading the question, so ask the terminal again.
   return settleEarlierAttempts(op);
 }

@@ -1,4 +1,4 @@
-/** A Kaspi payment or refund: started by one request, then asked about every second. */
+/** A Kaspi payment or refund. One request starts it, and then the till asks every second for its state. */
 import type { KaspiAnswer, TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { _terminalAlert, endToasts, showToast } from '../../pos-core/index.ts';
@@ -34,10 +34,13 @@ import {
 } from './texts.ts';
 
 const POLL_MS = 1000;
-/** The terminal waits three minutes for a scan, and one more for its confirmation. */
+/** The terminal waits three minutes for the customer's scan, and one more minute for the confirmation. */
 const MAX_POLLS = 240;
 const BUSY_CODE = 107;
-/** 104: of this payment nothing is left to give back. */
+/**
+ * With these codes the terminal says that it has not started the operation. 104: nothing of the payment is
+ * left to refund.
+ */
 const NOT_STARTED_CODES = [100, 104, 106, BUSY_CODE, 108];
 
 export function runKaspiOperation(op: Operation): Promise<TerminalResult> {
@@ -52,7 +55,8 @@ export function runKaspiOperation(op: Operation): Promise<TerminalResult> {
 
 async function performKaspiOperation(op: Operation): Promise<TerminalResult> {
   const { terminal, operation, amount } = op;
-  // Until the process is known there is nothing that could be left, or asked about later.
+  // No cancel until the terminal has named the `processId`. Without it the till could not ask for the result
+  // later.
   setCancelButton(false);
   saveBeforeSending(op);
   const params = isRefund(op)
@@ -61,7 +65,8 @@ async function performKaspiOperation(op: Operation): Promise<TerminalResult> {
   const answer = await requestKaspi(terminal, operation, params);
   op.number = answer.error ? '' : String(answer.processId || answer.data?.processId || '');
   if (!op.number) return handleStartFailure(op, answer);
-  // She would cancel this one there. Until now the one before may stand on it.
+  // Remove the notice that asks the cashier to cancel on the terminal. It was about the earlier payment,
+  // which may have stood there until now. From now on the cashier would cancel the new one.
   endToasts(`terminal-${op.terminalId}`);
   saveOpenAttempt(op);
   for (const earlier of repeatedAttempts(op)) if (!earlier.number) closeAttempt(earlier);
@@ -89,13 +94,17 @@ function markNoMoneyMoved(op: Operation): void {
   closeAttempt(op);
 }
 
-/** The window is the unclear one even after a plain refusal: a false alarm costs a look, a missed one a charge. */
+/**
+ * The window always warns that money may have moved, even after a clear refusal. A needless warning costs a
+ * look at the terminal. A missing one may cost the customer a second payment.
+ */
 function handleStartFailure(op: Operation, answer: KaspiAnswer): Promise<TerminalResult> {
   const { error } = answer;
   const isRefused = error
     ? /\bconnect E[A-Z]+/.test(error)
     : NOT_STARTED_CODES.includes(Number(answer.statusCode)) || _isTokenExpiredResp(answer);
-  // A browser repeats a request by itself when its connection breaks: the refusal may be the second one's.
+  // A browser sends a request again by itself when its connection breaks. So the terminal may have accepted
+  // the first request and refused only the second.
   const isCertain = isRefused && _isDesktopTerminal();
   if (isCertain) markNoMoneyMoved(op);
   const text = error
@@ -108,7 +117,10 @@ function handleStartFailure(op: Operation, answer: KaspiAnswer): Promise<Termina
   return askAboutUnclearOutcome(op, { error: text }, running);
 }
 
-/** `running` is the one that the customer sees on the terminal, where that is not this one. */
+/**
+ * `running` is an earlier operation, if the terminal still shows that one to the customer instead of this
+ * one.
+ */
 async function askAboutUnclearOutcome(
   op: Operation,
   question: DecisionOptions,
@@ -118,7 +130,8 @@ async function askAboutUnclearOutcome(
   const choice = await (running
     ? askAboutEarlierAttempt(op, running, decision)
     : waitTerminalUserAction(op, decision));
-  // A start that is turned away may be so for the sake of the one before: her last word holds for both.
+  // The terminal may have refused to start because an earlier operation is still running. So the cashier's
+  // choice counts for the earlier ones, too.
   if (!op.number) for (const earlier of repeatedAttempts(op)) earlier.hasConsent = choice.retry;
   return choice;
 }
@@ -130,21 +143,25 @@ async function checkStatus(op: Operation): Promise<CashierChoice> {
     markNoMoneyMoved(op);
     return { cancelled: true };
   }
-  // Nobody waits for it: the customer may pay while she reads, and she must hear of that at once.
+  // The till does not wait until this message is read. The customer may pay meanwhile, and the cashier must
+  // hear of that at once.
   _terminalAlert(
     `Деньги могли уже ${isRefund(op) ? 'вернуться клиенту' : 'списаться'}. ${unknownOutcomeText(op)}`,
   ).then(() => markAttemptTold(op));
   return { cancelled: true, recheck: true };
 }
 
-/** Null when the cashier has stopped waiting. A final answer that was under way by then still counts. */
+/**
+ * Returns null when the cashier has stopped waiting. If the till has already asked for the state by then, a
+ * final answer still counts.
+ */
 async function pollTerminalStatus(op: Operation): Promise<KaspiAnswer | null> {
   const cancel = Promise.withResolvers<void>();
   let isTerminalAnswering = true;
   op.onCancel = () => {
     op.cancelRequested = true;
     cancel.resolve();
-    // A question follows.
+    // If the terminal does not answer, the window stays open until the question about the result follows.
     if (isTerminalAnswering) hideTerminalWaitModal();
     else setCancelButton(false);
   };
@@ -156,7 +173,7 @@ async function pollTerminalStatus(op: Operation): Promise<KaspiAnswer | null> {
     if (isFinalState(state) || state.status === 'unknown') return state;
     isTerminalAnswering = Boolean(state.status);
     if (state.error) {
-      // The request is on the terminal already: a hitch of the network must not end it.
+      // The terminal already has the request, so a short network failure must not end the wait.
       if (++failures === 1 || failures % 10 === 0) logOperation(op, 'no answer', failures, state.error);
       updateTerminalStatus('Нет связи с терминалом, ждём ответа…');
     } else {
@@ -170,7 +187,7 @@ async function pollTerminalStatus(op: Operation): Promise<KaspiAnswer | null> {
     await Promise.race([pause(POLL_MS), cancel.promise]);
   }
   if (!op.cancelRequested) return { status: 'unknown', message: 'Таймаут ожидания' };
-  // The customer may have paid since the terminal was last heard of.
+  // If the terminal did not answer the last question, the customer may have paid since.
   return isTerminalAnswering
     ? null
     : { status: 'unknown', message: 'Терминал не сообщил, чем закончилась операция.' };

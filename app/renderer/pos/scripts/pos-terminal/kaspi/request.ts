@@ -10,7 +10,10 @@ import { _terminalDirectWithToken } from './tokens.ts';
 
 type KaspiStep = 'payment' | 'refund' | 'status' | 'actualize';
 
-/** Through the host; a browser has none, and goes through the shop's server. Always ends, and never rejects. */
+/**
+ * Sends a request through the host, or from a browser through the shop's server. It always ends, and never
+ * rejects.
+ */
 export async function requestKaspi(
   terminal: TerminalRecord,
   step: KaspiStep,
@@ -21,7 +24,8 @@ export async function requestKaspi(
   const timeoutMs = _TERMINAL_TIMEOUTS.get(path);
   const reply = await (timeoutMs
     ? askServerAboutTerminals<KaspiAnswer>(`/${terminal.id}/${step}`, {
-        // The browser may send it twice, and the server's terminal would charge twice.
+        // The browser may send this request twice by itself. Without a token the customer could be charged
+        // twice.
         body: { ...params, client_token: posClientToken() },
         timeoutMs,
       })
@@ -35,7 +39,7 @@ export async function requestKaspi(
   return { error: isTimedOut(reply) ? 'Terminal request timeout' : serverFailureText(reply) };
 }
 
-/** How a process stands. An answer about another process says nothing about this one. */
+/** Asks for the state of one payment or refund. An answer about another `processId` is ignored. */
 export async function askProcessState(
   terminal: TerminalRecord,
   step: KaspiStep,
@@ -48,7 +52,10 @@ export async function askProcessState(
 
 export const isFinalState = ({ status }: KaspiAnswer) => status === 'success' || status === 'fail';
 
-/** Has the terminal ask its bank. It refuses that for a process that has ended meanwhile, in either way. */
+/**
+ * Makes the terminal ask its bank. The terminal refuses that when the operation has ended meanwhile. Then its
+ * normal state is read.
+ */
 export async function refreshProcessState(terminal: TerminalRecord, processId: string): Promise<KaspiAnswer> {
   const state = await askProcessState(terminal, 'actualize', processId);
   return isFinalState(state) || state.error ? state : askProcessState(terminal, 'status', processId);

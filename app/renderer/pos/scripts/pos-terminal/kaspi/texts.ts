@@ -1,4 +1,4 @@
-/** What a Kaspi terminal's refusals and silences mean, in words that say what to do in the shop. */
+/** Texts for the errors of a Kaspi terminal, and for its missing answers. They say what to do in the shop. */
 import { isRecord } from '../../../../../records/result.ts';
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
 import { terminalAddress } from '../terminals.ts';
@@ -8,7 +8,7 @@ export type ErrorMode = 'payment' | 'refund' | 'setup';
 export const STILL_BUSY_TEXT =
   'На терминале ещё выполняется предыдущая операция. Дождитесь её завершения или отмените на терминале.';
 
-/** It is never told that the cashier has stopped waiting. */
+/** The till can't cancel on a Kaspi terminal, so the cashier must do it there. */
 export const cancelOnTerminalText = (mode: ErrorMode, terminal: string) =>
   mode === 'refund'
     ? `Отмените возврат и на терминале${terminal}: пока на нём стоит сумма, возврат ещё может пройти`
@@ -79,7 +79,7 @@ export function _isTokenExpiredResp(answer: KaspiAnswer | null): boolean {
   return /session expires/i.test(`${answer.errorText ?? ''} ${answer.message ?? ''}`);
 }
 
-/** Empty when the answer holds no refusal that can be told. */
+/** Empty when the answer contains no reason for a refusal. */
 export function _terminalApiErrorText(answer: KaspiAnswer): string {
   if (_isTokenExpiredResp(answer)) {
     return 'Токен терминала истёк, продлить его не удалось. Откройте «Терминал» и нажмите «Регистрировать».';
@@ -90,7 +90,7 @@ export function _terminalApiErrorText(answer: KaspiAnswer): string {
   return statusCode ? `${errorText} (код ${statusCode})` : errorText;
 }
 
-/** Null for a success, which is told by the field that it must carry. */
+/** Returns null for a success. An answer is a success when it has the field `expected`. */
 export function _terminalDirectError(
   answer: KaspiAnswer | null,
   expected: keyof KaspiAnswer,

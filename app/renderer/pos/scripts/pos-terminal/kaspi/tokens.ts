@@ -1,4 +1,7 @@
-/** A token lives a day, and renewing it voids the old one at once, for every till of that terminal. */
+/**
+ * The access tokens of Kaspi terminals. A token is valid for one day. A renewal makes the old token invalid
+ * at once, for every till that uses the terminal.
+ */
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
 import { _saveTerminalRegistration, askServerAboutTerminals } from '../server-requests.ts';
 import { _trackTerminal } from '../telemetry.ts';
@@ -18,19 +21,23 @@ export async function _terminalDirectWithToken(
   path: string,
   params?: KaspiParams,
 ): Promise<KaspiAnswer> {
-  // The list may have been loaded anew since an operation took its record.
+  // The page may have loaded the list of terminals again since the operation started, so take the current
+  // record.
   const terminal = _terminalById(given.id) ?? given;
   if (terminal.access_token && _terminalTokenStale(terminal)) await _refreshTerminalToken(terminal, 'ahead');
   const sentToken = terminal.access_token;
   const answer = await _terminalDirect(terminal, path, params);
   if (!_isTokenExpiredResp(answer)) return answer;
   console.warn('[terminal] the token is refused:', terminal.ip_address);
-  // Only a refused token allows a payment to be sent once more: the terminal has not looked at it.
+  // A payment may be sent again only after a refused token, because then the terminal has not processed it.
   const isRenewed = terminal.access_token !== sentToken || (await _refreshTerminalToken(terminal, 'expired'));
   return isRenewed ? _terminalDirect(terminal, path, params) : answer;
 }
 
-/** By the till's own clock: both stand in the same shop. Null for an end that can't be read. */
+/**
+ * Reads the time by the till's own clock, because till and terminal stand in the same shop. Null when the
+ * text can't be read.
+ */
 export function _terminalTokenExpiresMs({ token_expires }: TerminalRecord): number | null {
   const [, day, time] =
     /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d(?::\d\d)?)/.exec(String(token_expires ?? '').trim()) ?? [];
@@ -42,7 +49,7 @@ function _terminalTokenStale(terminal: TerminalRecord): boolean {
   return expiresAt !== null && expiresAt - Date.now() < _TOKEN_REFRESH_AHEAD_MS;
 }
 
-/** True when the till holds a newer token than before. All who need one share one renewal. */
+/** Returns true when the till has a newer token than before. Calls at the same time share one renewal. */
 async function _refreshTerminalToken(terminal: TerminalRecord, reason: RenewalReason): Promise<boolean> {
   const { promise, failedAt } = _tokenRefreshState.get(terminal.id) ?? {};
   if (promise) return promise;
@@ -81,7 +88,7 @@ async function _revokeTerminalToken(terminal: TerminalRecord, reason: RenewalRea
     refresh_token: registration.refreshToken || refreshToken,
     token_expires: registration.expirationDate,
   });
-  // It is used whether the server keeps it or not: the old one is void.
+  // The till uses the new token even if the server does not save it, because the old one is no longer valid.
   const saved = await _saveTerminalRegistration(terminal.id, registration);
   console.log('[terminal] the token is renewed until', registration.expirationDate);
   _trackTerminal('token_refreshed', { reason, saved, until: registration.expirationDate });
@@ -92,7 +99,7 @@ export function registrationOf(name: string, { accessToken, refreshToken, expira
   return { name, accessToken, refreshToken: refreshToken ?? '', expirationDate: expirationDate ?? '' };
 }
 
-/** Another till has renewed it first, and left the new pair on the server. */
+/** Another till may have renewed the token first and saved it on the server. */
 async function _reloadTerminalFromServer(terminal: TerminalRecord): Promise<boolean> {
   const { ok, answer } = await askServerAboutTerminals<{ terminals: TerminalRecord[] }>();
   const serverRecord = ok ? answer.terminals?.find(({ id }) => id === terminal.id) : undefined;

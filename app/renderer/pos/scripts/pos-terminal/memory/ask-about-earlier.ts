@@ -1,4 +1,4 @@
-/** An earlier operation of unknown end stands in the way of a new one, and the cashier is asked about it. */
+/** Asks the cashier about an earlier operation whose result is unknown, because it stops a new one. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
 import { isRefund, mayBeSameCustomer, type Operation, type TerminalAttempt } from '../operation.ts';
@@ -26,7 +26,10 @@ export async function askAboutEarlierAttempt(
   return choice.skipTerminal ? acceptConfirmedAttempt(op, earlier) : choice;
 }
 
-/** She has seen the earlier one go through. That pays for its own sum, and for no other. */
+/**
+ * The cashier has seen on the terminal that the earlier operation succeeded. It can stand for the new one
+ * only if the sums are equal.
+ */
 async function acceptConfirmedAttempt(op: Operation, earlier: TerminalAttempt): Promise<TerminalResult> {
   if (earlier.amount !== op.amount) {
     await reportEarlierSuccess(op, earlier, { result: { skipTerminal: true }, text: '' });

@@ -1,4 +1,6 @@
-/** An attempt that the cashier had left turns out to have gone through. The same for both banks. */
+/**
+ * Handles an attempt that the cashier had left, and that turns out to have succeeded. Both banks use this.
+ */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
 import { _terminalAlert, _terminalDialog, endToasts, waitUntilMessagesRead } from '../../pos-core/index.ts';
@@ -32,7 +34,9 @@ const attemptAccountId = ({ terminalId }: TerminalAttempt) =>
   _terminalById(terminalId)?.account_id ?? undefined;
 const attemptBankName = (attempt: TerminalAttempt) => quotedBankName(attemptAccountId(attempt));
 
-/** On a terminal that nobody has told of the cancel the sum still stands, and whoever is served next may pay it. */
+/**
+ * The terminal still shows the sum if nobody has cancelled there. Then the next customer may have paid it.
+ */
 const mayBePaidByNextCustomer = (attempt: TerminalAttempt) =>
   !isRefund(attempt) &&
   attempt.receiptSeq !== terminalContext.receiptSeq &&
@@ -43,7 +47,10 @@ const nextCustomerText = (attempt: TerminalAttempt) =>
     ? `Если эту сумму заплатил нынешний покупатель, верните ему ${formatTenge(attempt.amount)} на терминале${attemptBankName(attempt)}: его чек ещё не оплачен. `
     : '';
 
-/** The payment window opens with cash, and she may have gone on to another way of paying. */
+/**
+ * Names every step, because the payment window opens with cash, and the cashier may have chosen another way
+ * of paying since.
+ */
 const howToPayText = (attempt: TerminalAttempt) => {
   const bank = attemptBankName(attempt);
   return `выберите «${attempt.isPart ? 'Смешанная' : 'Безналичная'}»${bank && `,${bank}`} и нажмите «Оплата»`;
@@ -56,7 +63,7 @@ const recordPaymentText = (attempt: TerminalAttempt, how: string) =>
   'касса спросит и запишет чек по этой оплате, повторно не списывая. ' +
   'Если покупатель ушёл без товара — верните ему деньги на терминале.';
 
-/** Whoever began to pay before a reload may have gone, or stand here again. */
+/** A customer from before a reload may have gone, or may still be here. So the text covers both cases. */
 function earlierCustomerText(attempt: TerminalAttempt, text: string): string {
   const sum = formatTenge(attempt.amount);
   const nextCustomerAdvice =
@@ -76,7 +83,9 @@ function earlierCustomerText(attempt: TerminalAttempt, text: string): string {
   );
 }
 
-/** For a payment that the receipt on the screen can't be recorded by, though it may be of the same customer. */
+/**
+ * For a payment that can't be used for the receipt on the screen, although it may be from the same customer.
+ */
 function unusablePaymentText(attempt: TerminalAttempt, text: string): string {
   const sum = formatTenge(attempt.amount);
   if (attempt.receiptSeq !== terminalContext.receiptSeq) return earlierCustomerText(attempt, text);
@@ -94,18 +103,24 @@ export function unknownOutcomeText(earlier: TerminalAttempt): string {
 export const isOldPayment = (attempt: TerminalAttempt) =>
   !isRefund(attempt) && Date.now() - attempt.startedAt > UNCLAIMED_TTL_MS;
 
-/** Its customer no longer comes back for it. */
+/** The customer of this payment will not come back for the receipt. */
 export const isExpiredPayment = (attempt: TerminalAttempt) =>
   isOldPayment(attempt) && !isReceiptParked(attempt);
 
-/** What it has paid for is in the cart, or will be there again. */
+/**
+ * Whether the goods that were paid for are on the open receipt or on a parked one. Refunds can always be
+ * recorded.
+ */
 const mayStillBeRecorded = (attempt: TerminalAttempt) =>
   isRefund(attempt) || isReceiptParked(attempt) || attempt.cartSeq === terminalContext.cartSeq;
 
-/** Several askers may learn the same: only the first goes on, and none when a record by hand stands for it. */
+/**
+ * Several functions may learn of the same success. Returns true only for the first, and only if no record by
+ * hand covers it.
+ */
 function closeFoundAttempt(attempt: TerminalAttempt): boolean {
   closeAttempt(attempt);
-  // Nothing is left there that could be cancelled.
+  // Remove the notice that asks to cancel on the terminal: nothing is left to cancel there.
   endToasts(`terminal-${attempt.terminalId}`);
   if (attempt.isAccounted) return false;
   attempt.isAccounted = true;
@@ -120,7 +135,10 @@ function rememberLateSuccess(attempt: TerminalAttempt, found: LateSuccess): void
   addUnclaimed({ terminalId, operation, amount, refundRrn, receiptSeq, ...found, at: Date.now() });
 }
 
-/** The customer has gone, and nothing else is kept of his money: should the page die, the next one tells of it. */
+/**
+ * The customer has gone, and the till has no other note of this money. If the page dies before the cashier
+ * has read the message, the next page tells about it.
+ */
 async function keepChargeUntilRead(attempt: TerminalAttempt, message: Promise<unknown>): Promise<void> {
   const operationId = `unread ${attempt.startedAt}`;
   addOrphanCharge({ amount: attempt.amount, accountId: attemptAccountId(attempt), operationId });
@@ -128,17 +146,20 @@ async function keepChargeUntilRead(attempt: TerminalAttempt, message: Promise<un
   dropOrphanCharge({ operationId });
 }
 
-/** Whether the offer that follows says it all. */
+/** Whether `offerUnclaimedOperation` will ask about this success next, so that no other message is needed. */
 const isOfferedNext = (earlier: TerminalAttempt, op: Operation) =>
   isSameSumAndGoods(earlier, op) && !isExpiredPayment(earlier) && !op.declinedUnclaimed;
 
-/** Nothing is sent for the same customer any more: the next press is made by one who knows of it. */
+/**
+ * Stops the new operation if it may be for the same customer. The cashier must know about the earlier success
+ * before starting again.
+ */
 function cancelForSameCustomer(op: Operation, earlier: TerminalAttempt): void {
   if (mayBeSameCustomer(earlier, op) || (!isRefund(op) && mayBePaidByNextCustomer(earlier)))
     op.cancelRequested = true;
 }
 
-/** Learnt by itself, at any moment of the cashier's work. */
+/** For a success that the till learns in the background, whatever the cashier is doing. */
 export function reportLateSuccess(
   attempt: TerminalAttempt & Pick<Operation, 'finished'>,
   found: LateSuccess,
@@ -149,7 +170,7 @@ export function reportLateSuccess(
   const op = terminalContext.operation;
   if (op?.stage === 'echo' && !isOfferedNext(attempt, op)) cancelForSameCustomer(op, attempt);
   if (!mayStillBeRecorded(attempt)) {
-    // Not remembered: this money must never close another customer's receipt.
+    // Don't remember it as unclaimed, because this money must never pay for another customer's receipt.
     trackOperation(attempt, 'late_success', { amount, choice: 'other_cart' });
     const isFromBefore = attempt.receiptSeq === undefined && mayStillRun(attempt);
     const message = _terminalAlert(unusablePaymentText(attempt, found.text));
@@ -174,7 +195,7 @@ export function reportLateSuccess(
   );
 }
 
-/** Learnt by the next operation on that terminal, before it sends anything. */
+/** For a success that the next operation on that terminal learns before it sends anything. */
 export async function reportEarlierSuccess(
   op: Operation,
   earlier: TerminalAttempt,
@@ -185,7 +206,8 @@ export async function reportEarlierSuccess(
   trackOperation(earlier, 'late_success', { amount: earlier.amount, choice: 'found_on_next' });
   const isClaimable = mayStillBeRecorded(earlier) && !isExpiredPayment(earlier);
   if (isClaimable) rememberLateSuccess(earlier, found);
-  // After a reload or a hold "the customer before" may well be the one who stands here.
+  // After a reload, or when a receipt was parked, the earlier customer may be the one who is here now. So the
+  // next payment is stopped with a warning.
   else if (mayBeSameCustomer(earlier, op))
     addOrphanCharge({ amount: earlier.amount, accountId: attemptAccountId(earlier) });
   if (isOfferedNext(earlier, op)) return;
@@ -201,16 +223,19 @@ export async function reportEarlierSuccess(
   await (isOthers ? keepChargeUntilRead(earlier, told) : told);
 }
 
-/** A message in the midst of an operation. */
+/** Shows a message during an operation, instead of the wait window. */
 export async function showOperationMessage(op: Operation, message: string): Promise<void> {
   hideTerminalWaitModal();
   await _terminalAlert(message);
   showTerminalWaitModal(op);
 }
 
-/** The earlier success, when the cashier takes it for this operation. Null: the operation goes on. */
+/**
+ * Offers an earlier unrecorded success to the cashier. Returns its result if the cashier accepts it for this
+ * operation, and null if the operation goes on.
+ */
 export async function offerUnclaimedOperation(op: Operation): Promise<TerminalResult | null> {
-  // Nothing is sent from behind a message that has not been read.
+  // Send nothing to the terminal while a message is unread.
   await waitUntilMessagesRead();
   if (op.cancelRequested) return { cancelled: true };
   const earlier = op.declinedUnclaimed ? undefined : findUnclaimed(op);

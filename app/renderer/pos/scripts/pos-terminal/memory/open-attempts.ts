@@ -1,4 +1,7 @@
-/** Attempts whose end the till does not know. Each is noted before it is sent, so a crash leaves it open too. */
+/**
+ * Attempts whose result the till does not know. Each is noted before it is sent, so that it stays open after
+ * a crash, too.
+ */
 
 import { openTerminalNotes, readTerminalNotes } from '../../../lib/terminal-notes.ts';
 import {
@@ -11,13 +14,16 @@ import {
 } from '../operation.ts';
 import { _terminalById } from '../terminals.ts';
 
-/** So long a terminal knows a payment. A refund waits for its receipt, which may come back any day. */
+/**
+ * A terminal remembers a payment for this long. Refunds are kept without a limit, because the cashier may
+ * refund their sale on any later day.
+ */
 const PAYMENT_LIFE_MS = 24 * 3600_000;
 
 let openAttempts: TerminalAttempt[] = [];
 
 const notesRead = Promise.withResolvers<TerminalAttempt[]>();
-/** By the page before, which may have died while a customer paid. */
+/** The open attempts of the previous page, which may have died while a customer was paying. */
 export const attemptsOfLastPage = notesRead.promise;
 
 const saveNotes = openTerminalNotes<TerminalAttempt>('open', (notes) => {
@@ -26,19 +32,25 @@ const saveNotes = openTerminalNotes<TerminalAttempt>('open', (notes) => {
   notesRead.resolve(recentAttempts);
 });
 
-/** Also after a change of one that is open already. */
+/** Also saves changes of an attempt that is already open. */
 export function saveOpenAttempt(attempt: TerminalAttempt): void {
   if (!isAttemptOpen(attempt)) openAttempts.push(attempt);
   saveOpenAttempts();
 }
 
-/** Only once she has answered: the page may die with the question. Its end may be known by then. */
+/**
+ * Call this only after the cashier has answered: if the page dies before that, the next page must ask again.
+ * The attempt may be closed by now, so it is not added again.
+ */
 export function markAttemptTold(attempt: TerminalAttempt): void {
   attempt.isTold = true;
   saveOpenAttempts();
 }
 
-/** It is about to be sent, perhaps after the cashier has stood before a question for minutes. */
+/**
+ * Called just before the request is sent. The time starts again here, because the cashier may have needed
+ * minutes to answer a question.
+ */
 export function saveBeforeSending(op: Operation): void {
   saveOpenAttempt(Object.assign(op, { stage: 'request', unknownOutcome: true, startedAt: Date.now() }));
 }
@@ -51,37 +63,41 @@ export function closeAttempt(attempt: TerminalAttempt): void {
 
 export const isAttemptOpen = (attempt: TerminalAttempt) => openAttempts.includes(attempt);
 
-/** A browser's other tab may be the one that waits for it. */
+/** Reads the stored notes, because another tab of the browser may be waiting for this attempt. */
 export async function isAttemptNoted({ number }: TerminalAttempt): Promise<boolean> {
   return (await readTerminalNotes<TerminalAttempt>('open')).some((one) => one.number === number);
 }
 
-/** The others on its terminal, the oldest first. */
+/** The other open attempts on the same terminal, the oldest first. */
 export function earlierAttempts(op: TerminalAttempt): TerminalAttempt[] {
   const attemptsOfBank = openAttempts.filter((other) => other !== op && other.isHalyk === op.isHalyk);
   for (const other of attemptsOfBank) {
-    // Deleted and set up anew, it has another id. A refund stays with the terminal of its sale.
+    // If the terminal was deleted and added again, it has a new id. So its payments move to the terminal of
+    // the new operation. A refund keeps the id of the terminal that its sale names.
     if (!isRefund(other) && !_terminalById(other.terminalId)) other.terminalId = op.terminalId;
   }
   return attemptsOfBank.filter(({ terminalId }) => terminalId === op.terminalId);
 }
 
-/** One by which this customer's money may have moved already, and for which no record by hand stands. */
+/** The first open attempt that may have moved this customer's money and was not recorded by hand. */
 export function openAttemptOfCustomer(op: TerminalAttempt): TerminalAttempt | undefined {
   return earlierAttempts(op).find((earlier) => !earlier.manualRecord && mayBeSameCustomer(earlier, op));
 }
 
-/** What was scanned meanwhile stays in the cart, and is the next customer's. */
+/**
+ * Called when the receipt was parked. Goods that were scanned meanwhile stay in the cart and belong to the
+ * next customer.
+ */
 export function terminalReceiptParked(...names: (string | null | undefined)[]): void {
   const { cartSeq, receiptSeq } = terminalContext;
   for (const name of names) if (name) parkedReceiptSeqs.set(name, { cartSeq, receiptSeq });
-  // He may pay after all before he is back.
+  // The customer may still pay before the receipt comes back, so the cashier must be asked again.
   for (const attempt of openAttempts) if (attempt.receiptSeq === receiptSeq) attempt.hasConsent = false;
   terminalContext.cartSeq = terminalContext.receiptSeq = ++terminalContext.latestSeq;
 }
 
 function saveOpenAttempts(): void {
-  // What is recorded by hand would look unrecorded to the next page.
+  // Leave out what was recorded by hand: to the next page it would look unrecorded.
   saveNotes(openAttempts.filter(({ manualRecord }) => !manualRecord).map(attemptNote));
 }
 

@@ -1,6 +1,7 @@
 /**
- * What went through on a terminal after the cashier had left it. A payment waits for its own goods and then becomes
- * the sale's orphan; a refund belongs to a receipt of the past, and waits for that without end.
+ * Operations that have succeeded on a terminal after the cashier had left them. A payment waits until the
+ * same goods are paid again. If the goods change, it becomes an orphan charge
+ * (`pos-sale/unrecorded-charge.ts`). A refund waits for its sale without a time limit.
  */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { openTerminalNotes } from '../../../lib/terminal-notes.ts';
@@ -14,20 +15,20 @@ import {
 } from '../operation.ts';
 import { _terminalById } from '../terminals.ts';
 
-/** After so long the same amount may be another customer's. */
+/** After this time a payment of the same sum may be another customer's. */
 export const UNCLAIMED_TTL_MS = 30 * 60_000;
 
 let unclaimedOperations: UnclaimedOperation[] = [];
 
 const saveNotes = openTerminalNotes<UnclaimedOperation>('unclaimed', (noted) => {
   unclaimedOperations.unshift(...noted);
-  // The goods that a payment was kept for are gone with the page before.
+  // The previous page's receipt is gone, and with it the goods that this payment was for.
   releaseUnclaimedPayment();
 });
 
 function saveUnclaimed(list: UnclaimedOperation[]): void {
   unclaimedOperations = list;
-  // Both the bank's cheque and the description name the card.
+  // Don't store `chequeInfo` and `text`, because both contain card data.
   saveNotes(list.map((one) => ({ ...one, result: { ...one.result, chequeInfo: undefined }, text: '' })));
 }
 
@@ -39,7 +40,7 @@ export function removeUnclaimed(one: UnclaimedOperation | undefined): void {
   if (one) saveUnclaimed(unclaimedOperations.filter((other) => other !== one));
 }
 
-/** A receipt from the shelf is the same, however long it lay there. */
+/** A restored receipt has no time limit, however long it was parked. */
 const isStillClaimable = (one: UnclaimedOperation) =>
   isRefund(one) ||
   (!isReceiptParked(one) &&
@@ -61,7 +62,7 @@ export function findUnclaimed({
   );
 }
 
-/** What waits to pay for the open receipt. */
+/** The sum of an unrecorded payment that can pay for the open receipt. */
 export function unclaimedPaymentSum(): number | undefined {
   return unclaimedOperations.find((one) => !isRefund(one) && isStillClaimable(one))?.amount;
 }
@@ -76,7 +77,7 @@ export function unclaimedRefundSums(terminalId: number, rrn: string): number[] {
   return unclaimedRefunds(terminalId, rrn).map(({ amount }) => amount);
 }
 
-/** For a refund that is recorded without going to the terminal. */
+/** For a refund that is recorded without a request to the terminal. */
 export function claimTerminalRefund(
   terminalId: number,
   rrn: string,
@@ -88,8 +89,9 @@ export function claimTerminalRefund(
 }
 
 /**
- * The receipt has changed, or is about to be paid otherwise, `unless` by just such a payment. While it keeps its
- * operation id the sale can still come back to the money.
+ * Called when the receipt has changed, or is about to be paid in another way. Turns the payments that no
+ * longer fit into orphan charges. A payment that fits `unless` is kept. With an `operationId` the sale can
+ * still come back to the money.
  */
 export function releaseUnclaimedPayment(
   operationId?: string,
@@ -110,7 +112,7 @@ export function releaseUnclaimedPayment(
 }
 
 export function terminalCartChanged(): void {
-  // A receipt from the shelf only looks changed. Whoever charges it compares the sum.
+  // A restored receipt only looks changed. Before it uses a payment, the sums are compared.
   if (cart.length > 0 && globalThis._restoredPendingNumber) return;
   terminalContext.cartSeq = ++terminalContext.latestSeq;
   if (cart.length === 0) terminalContext.receiptSeq = terminalContext.cartSeq;

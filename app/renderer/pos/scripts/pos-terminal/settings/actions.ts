@@ -1,4 +1,7 @@
-/** Each of them says how it went, and answers whether the list has to be drawn again. */
+/**
+ * The buttons of the terminal settings. Each action shows its result, and returns whether the list must be
+ * drawn again.
+ */
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
 import { changeIdempotently } from '../../../lib/idempotent-change.ts';
 import type { Reply } from '../../../lib/server.ts';
@@ -13,7 +16,7 @@ import { _saveTerminalRegistration, askServerAboutTerminals, serverFailureText }
 import { _trackTerminal } from '../telemetry.ts';
 import { _isDesktopTerminal, _isHalyk } from '../terminals.ts';
 
-/** They name what to press, and where. */
+/** Long messages stay longer on the screen, because they tell the cashier what to press and where. */
 const ADVICE_MS = 10_000;
 
 export function showFailure(why: string): false {
@@ -123,7 +126,7 @@ async function registerDirectly(terminal: TerminalRecord, name: string): Promise
     );
   }
   if (failure) return showFailure(failure);
-  // That spares the cashier a test of her own.
+  // Ask for the terminal's number at once, so that the cashier need not press "Проверить" for it.
   const { terminalId } = await _terminalDirect(
     { ...terminal, access_token: answer.accessToken },
     '/v2/deviceinfo',

@@ -1,4 +1,7 @@
-/** One form adds a terminal and edits one. While it is open it has the window's body alone. */
+/**
+ * The form for a new terminal and for changes of an existing one. While it is open, the list of terminals is
+ * hidden.
+ */
 import { parseIpv4, TERMINAL_PORT, type TerminalRecord } from '../../../../../records/terminal.ts';
 import { byId } from '../../../../lib/elements.ts';
 import { setShown } from '../../../lib/dom.ts';
@@ -12,17 +15,17 @@ export type TerminalBank = 'kaspi' | 'halyk';
 const defaultNames = { kaspi: 'Kaspi POS', halyk: 'Halyk POS' };
 
 interface TerminalForm {
-  /** Absent for a new one. */
+  /** The terminal that is being changed. Missing for a new one. */
   edited?: TerminalRecord;
   bank: TerminalBank;
   accountId?: number;
   isSaving?: boolean;
-  /** A request to add it got no answer. */
+  /** A request to add the terminal got no answer, so the server may have added it. */
   mayBeAdded?: boolean;
 }
 
 let form: TerminalForm | null = null;
-/** Where the keypad writes. */
+/** The id of the field that the keypad writes into. */
 let keypadField = 'terminalIp';
 
 const inputById = (id: string) => byId<HTMLInputElement>(id);
@@ -86,7 +89,7 @@ export function terminalIpNumpadPress(key: string): void {
   else if (key !== '.' || keypadField === 'terminalIp') input.value += key;
 }
 
-/** True once it is saved. */
+/** Returns true when the terminal is saved. */
 export async function saveForm(): Promise<boolean> {
   const savedForm = form;
   if (!savedForm || savedForm.isSaving) return false;
@@ -134,7 +137,7 @@ async function saveNewTerminal(savedForm: TerminalForm, fields: TerminalFields):
     : showFailure(replyErrorText(reply, 'Не удалось сохранить'));
 }
 
-/** A registration stays: the token belongs to the device, not to its address. */
+/** The terminal stays registered when its address changes, because the token belongs to the device. */
 async function saveTerminalEdit({ id, ip_address }: TerminalRecord, body: TerminalFields): Promise<boolean> {
   const reply = await askServerAboutTerminals(`/${id}`, { method: 'PUT', body });
   if (!isSuccessful(reply)) return showFailure(replyErrorText(reply, 'Не удалось сохранить'));

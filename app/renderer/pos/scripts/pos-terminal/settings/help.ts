@@ -13,7 +13,7 @@ defineWindow('terminalHelpModal', {
 
 export function openTerminalHelpModal(bank?: TerminalBank): void {
   const hasOnlyHalyk = getTerminals().length > 0 && getTerminals().every(_isHalyk);
-  // A hidden window would keep its scrolling.
+  // Show the window first: while it is hidden, its text can't be scrolled back to the top.
   showTerminalWindow('terminalHelpModal');
   showTerminalHelpTab(bank ?? bankInForm() ?? (hasOnlyHalyk ? 'halyk' : 'kaspi'));
 }

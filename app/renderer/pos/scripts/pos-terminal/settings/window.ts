@@ -1,4 +1,7 @@
-/** The shop's terminals: every change goes to the server, whose list is then drawn and becomes the page's. */
+/**
+ * The window with the shop's terminals. Every change goes to the server. Then the page loads the server's
+ * list again, draws it, and uses it for payments.
+ */
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
 import { byId, makeElement } from '../../../../lib/elements.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';

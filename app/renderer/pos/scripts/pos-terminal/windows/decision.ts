@@ -1,4 +1,7 @@
-/** Asks the cashier what to do after anything but a clear success. What may charge twice is never done by reflex. */
+/**
+ * The window in which the cashier decides what to do when an operation has not clearly succeeded. A button
+ * that could charge the customer twice is locked for some seconds, so that nobody presses it by habit.
+ */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { byId, makeElement } from '../../../../lib/elements.ts';
 import { tengeNodes } from '../../../lib/amounts.ts';
@@ -14,7 +17,7 @@ import { hideTerminalWaitModal } from './wait.ts';
 export const REFUNDED_BY_HAND_LABEL = 'Возврат сделан на терминале';
 const LOCK_SECONDS = 7;
 
-/** After a `recheck` she has not heard yet how it may have ended. */
+/** With `recheck` the cashier does not yet count as told that the result is unknown. */
 export type CashierChoice = TerminalResult & { recheck?: true };
 
 export interface DecisionOptions {
@@ -22,22 +25,27 @@ export interface DecisionOptions {
   status?: 'fail' | 'unknown';
   /** The money may have moved. */
   ambiguous?: boolean;
-  /** The sum to compare with the terminal's screen, where that is an earlier operation's. */
+  /**
+   * The sum of an earlier operation, if the terminal's screen shows that one. The cashier compares the two.
+   */
   amount?: number;
-  /** What the terminal has said about itself. */
+  /** More information, for example what the terminal says about its last operation. */
   hint?: string;
-  /** Offers "Проверить статус", which ends the window with what this answers. */
+  /** Adds the button "Проверить статус". The result of the check closes the window. */
   checkStatus?(): Promise<TerminalResult>;
-  /** Offers to ask the terminal again; while it does, a late answer may end the window. */
+  /** Adds the button "Проверить на терминале". A late answer may then close the window, too. */
   mayRecheck?: boolean;
-  /** Of a refund: it has no "Повторить" unless said, and can be recorded by hand unless denied. */
+  /**
+   * For a refund: whether "Повторить" is offered (normally not), and whether it can be recorded by hand
+   * (normally yes).
+   */
   mayRepeat?: boolean;
   mayRecordByHand?: boolean;
 }
 
 let _terminalActionClose: ((choice: CashierChoice) => void) | null = null;
 
-/** Ends a window that waits for just such an answer; false when there is none. */
+/** Closes the open window with the terminal's late answer. Returns false if no window accepts one. */
 export function answerForCashier(result: TerminalResult): boolean {
   const close = _terminalActionClose;
   close?.(result);
@@ -62,7 +70,8 @@ export function waitTerminalUserAction(op: Operation, decision: DecisionOptions)
       _terminalActionClose = null;
       stopCountdown();
       showTerminalWindow('terminalActionModal', false);
-      // What is asked before it is sent is about an earlier one.
+      // A question that is asked before sending is about an earlier operation. Then `unknownOutcome` is still
+      // false here.
       if (ambiguous && !choice.recheck) op.isTold = op.unknownOutcome;
       if (ambiguous)
         trackOperation(op, 'ambiguous_choice', { choice: choiceName(choice), status: decision.status ?? '' });
@@ -75,18 +84,21 @@ export function waitTerminalUserAction(op: Operation, decision: DecisionOptions)
   });
 }
 
-/** The window stays until she has taken the money: the card may be declined there, too. */
+/**
+ * The window stays open until the cashier has confirmed the payment, because the card may be declined by
+ * hand, too.
+ */
 const confirmPaidByHand = ({ amount, terminal }: Operation) =>
   confirmDoneByHand('payment', amount, terminal.account_id);
 
-/** For a refund that the till can't make itself. */
+/** For a refund that the till can't send to the terminal. */
 export async function askForRefundByHand(why: string): Promise<TerminalResult> {
   return (await confirmRefundByHand(why)) ? { skipTerminal: true } : { cancelled: true };
 }
 
 const mayRepeatOperation = (op: Operation, decision: DecisionOptions) => decision.mayRepeat ?? !isRefund(op);
 
-/** The safest first. */
+/** The safest choice comes first. */
 function decisionButtons(
   op: Operation,
   decision: DecisionOptions,
@@ -113,14 +125,14 @@ function decisionButtons(
   return [...buttons, choiceButton('Отменить', { cancelled: true })];
 }
 
-/** No other choice can be made meanwhile. */
+/** Replaces the buttons, so that no other choice can be made during the check. */
 function runStatusCheck(checkStatus: () => Promise<TerminalResult>): Promise<TerminalResult> {
   byId('terminalActionButtons').replaceChildren(makeElement('span', { className: 'spinner' }));
   byId('terminalActionRepeat').replaceChildren();
   return checkStatus().catch(() => ({ cancelled: true }));
 }
 
-/** Answers how to stop its countdown. */
+/** Returns a function that stops the button's countdown. */
 function drawLockedRepeatButton(
   op: Operation,
   decision: DecisionOptions,

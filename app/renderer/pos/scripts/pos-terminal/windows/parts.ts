@@ -4,10 +4,10 @@ import { showWindow } from '../../../lib/windows.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { ignoreKeyForNextCustomer } from '../../pos-payment/index.ts';
 
-/** They close by their buttons alone, and what stands below them stays as it is. */
+/** These windows close only by their own buttons. Escape closes neither them nor the windows below. */
 const ownWindows = ['terminalWaitModal', 'terminalActionModal'];
 for (const id of ownWindows) defineWindow(id, { escape: 'blocks', keys: ignoreKeyForNextCustomer });
-/** The last one is every page's (`pos-core/dialogs.ts`). */
+/** `terminalConfirmModal` is not only for terminals: see `pos-core/dialogs.ts`. */
 export const OPERATION_WINDOWS = [...ownWindows, 'terminalConfirmModal'];
 
 export function showTerminalWindow(id: string, open = true): void {
