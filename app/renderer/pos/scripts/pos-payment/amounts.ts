@@ -1,4 +1,4 @@
-/** The three amount fields. They hold plain digits; the gaps between thousands are only drawn. */
+/** The three fields for amounts. They contain plain digits. The spaces between thousands are only drawn. */
 
 import { findById, setShown, withTengeSign } from '../../lib/dom.ts';
 import { formatNumber, groupThousands } from '../../lib/format.ts';
@@ -22,7 +22,10 @@ export function setTypedText(input: AmountInput, text: string): void {
   if (target) target.value = text;
 }
 
-/** Whoever changes a field shows the payment's outcome afterwards, which draws the fields too. */
+/**
+ * Draws the amounts with spaces. `updatePaymentDisplay` and `calculateMixedRemaining` call this, and one of
+ * them must follow every change of a field.
+ */
 export function drawAmountFields(): void {
   for (const input of amountInputs) {
     const [whole = '', decimals] = typedText(input).split('.');
@@ -32,7 +35,7 @@ export function drawAmountFields(): void {
   }
 }
 
-/** What one key of the number pad makes of an amount. */
+/** Returns the amount after one key of the number pad. */
 export function applyNumpadKey(text: string, key: string): string {
   if (key === 'clear') return '0';
   if (key === 'backspace') {
@@ -43,13 +46,16 @@ export function applyNumpadKey(text: string, key: string): string {
   return text === '0' ? key : text + key;
 }
 
-/** Before anything was typed nobody has made a mistake: the line then only says why nothing can be paid. */
+/**
+ * If nothing was typed yet, nobody has made a mistake. Then the line only explains why the receipt can't be
+ * paid, and looks less like a warning.
+ */
 export function warnOfShortage(short: boolean, received: number): void {
   setShown('paymentWarning', short);
   findById('paymentWarning')?.classList.toggle('untouched', received === 0);
 }
 
-/** The sums beside the fields. */
+/** Shows one of the sums beside the fields. */
 export function showSum(id: string, amount: number): void {
   const element = findById(id);
   element?.replaceChildren(...withTengeSign(formatNumber(amount), ''));

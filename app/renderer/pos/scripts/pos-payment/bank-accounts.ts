@@ -1,4 +1,6 @@
-/** Which of the shop's bank accounts receives the card money, and on the mixed tab the left part too. */
+/**
+ * The bank account that receives the card money. On the mixed tab, the left part can also go to an account.
+ */
 import type { BankAccount } from '../../../../records/people.ts';
 import { makeElement } from '../../../lib/elements.ts';
 import { getRelevantBankAccounts } from '../../lib/bank-accounts.ts';
@@ -9,7 +11,10 @@ import { makeButton, markActive } from '../../lib/small-elements.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _updateMixedAutoHint, calculateMixedRemaining } from './mixed.ts';
 
-/** The two halves of the mixed tab, each with its tag, its arrow and the list that opens under it. */
+/**
+ * The two halves of the mixed tab. Each has a label with the bank's name, an arrow, and a list that opens
+ * below it.
+ */
 const leftHalf = {
   half: 'mixedCashHalf',
   tag: 'mixedCashBankTag',
@@ -24,7 +29,7 @@ const rightHalf = {
 };
 type MixedHalf = typeof leftHalf;
 
-/** An open list ends this far from the window's edge, in pixels. */
+/** Pixels between an open list and the edge of the window. */
 const LIST_MARGIN = 24;
 
 export function initBankAccounts(accounts: BankAccount[] | null | undefined, enabled: boolean): void {
@@ -38,7 +43,9 @@ const hasBankChoice = () => splitBankAccountsEnabled && bankAccounts.length > 0;
 
 const accountName = (id: number | null) => bankAccounts.find((account) => account.id === id)?.name;
 
-/** Sets up the account of the card money, on the card tab or (`onMixedTab`) on the mixed one. */
+/**
+ * Prepares the choice of the account for card money: on the card tab, or with `onMixedTab` on the mixed tab.
+ */
 export function showBankSelectIfNeeded(onMixedTab = false): void {
   const [only, second] = bankAccounts;
   const choosesFromList = hasBankChoice() && onMixedTab && second !== undefined;
@@ -48,7 +55,7 @@ export function showBankSelectIfNeeded(onMixedTab = false): void {
   if (!hasBankChoice()) selectedBankAccountId = null;
   else if (choosesFromList) {
     const accounts = getRelevantBankAccounts();
-    // What was chosen for another register must not stay.
+    // An account that was chosen for another register must not stay chosen.
     if (!accounts.some(({ id }) => id === selectedBankAccountId)) selectedBankAccountId = accounts[0]!.id;
     updateMixedBankTag();
   } else if (second) {
@@ -87,7 +94,7 @@ function selectBankAccount(accountId: number): void {
 const singleAccountText = (account: BankAccount) =>
   `Зачисление: ${account.name} · ${_bankAccountSubtitle(account)}`;
 
-/** The link comes and goes while the payment window stands open. */
+/** Called when the till goes online or offline, because that can happen while the payment window is open. */
 export function renewBankSubtitles(): void {
   for (const account of bankAccounts) {
     const subtitle = document.querySelector(`.bank-select-btn[data-account="${account.id}"] small`);
@@ -96,7 +103,7 @@ export function renewBankSubtitles(): void {
   if (bankAccounts.length === 1) setText('bankSingleNote', singleAccountText(bankAccounts[0]!));
 }
 
-/** Tells whether a card terminal will ask for the money by itself. */
+/** Says whether the sum goes to a card terminal by itself. */
 export function _bankAccountSubtitle(account: BankAccount): string {
   const terminal = window.getTerminalForAccount?.(account.id);
   if (!terminal) return 'перевод / карта без терминала';
@@ -106,7 +113,7 @@ export function _bankAccountSubtitle(account: BankAccount): string {
   return window.terminalNotReadyText?.(terminal) ?? `терминал ${terminal.name ?? ''} не зарегистрирован`;
 }
 
-/** Sets up the choice between cash and a second account. */
+/** Prepares the choice between cash and a second bank account. */
 export function showLeftBankDropdownIfNeeded(): void {
   setShown(leftHalf.arrow, hasBankChoice());
   if (!hasBankChoice()) selectedBankAccountIdLeft = null;
@@ -163,7 +170,7 @@ export function toggleLeftBankDropdown(): void {
   ]);
 }
 
-/** Only one list is open at a time, right under its half. */
+/** Only one list is open at a time. It lies right below its half. */
 function toggleBankList(side: MixedHalf, other: MixedHalf, items: () => HTMLElement[]): void {
   endNumberEntry(`${currentPaymentInput}Input`);
   setShown(other.list, false);
@@ -199,7 +206,7 @@ function selectBankFromDropdown(accountId: number): void {
   setShown(rightHalf.list, false);
 }
 
-/** Null is cash. A bank gives no change, so the outcome is worked out again. */
+/** Null means cash. A bank gives no change, so the result is calculated again. */
 function selectLeftBank(accountId: number | null): void {
   if (accountId !== null && accountId === selectedBankAccountId) {
     showToast('Этот счёт уже выбран справа', 'warning');

@@ -1,4 +1,4 @@
-/** What a shop's own page may call from its markup; no script does. */
+/** Functions for the markup of a shop's own page. No script calls them. */
 
 import { formatTenge } from '../../lib/amounts.ts';
 import { setShown, setText } from '../../lib/dom.ts';
@@ -6,7 +6,7 @@ import { getCartTotal } from '../pos-cart/index.ts';
 import { typedAmount } from './amounts.ts';
 import { _mixedRefill } from './mixed.ts';
 
-/** Writes the change and nothing else. */
+/** Shows only the change. */
 export function calculateChange(): void {
   const change = Math.max(0, typedAmount('received') - getCartTotal());
   setText('paymentChange', formatTenge(change));

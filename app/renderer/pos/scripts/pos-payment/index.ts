@@ -1,4 +1,4 @@
-/** How a receipt is paid: the payment window with its amounts and bank accounts. It records nothing itself. */
+/** The payment window with its amounts and bank accounts. It does not record the sale. */
 
 Object.assign(globalThis, {
   currentPaymentInput: 'received',

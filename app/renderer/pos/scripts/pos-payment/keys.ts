@@ -1,6 +1,6 @@
 /**
- * While the payment window is open, typed digits are the amount received, and no scan joins the receipt: the sum
- * that the window shows would be wrong.
+ * Keys and scans in the payment window. Typed digits are the received amount. A scan does not add goods to
+ * the receipt, because the sum that the window shows would then be wrong.
  */
 import { numberOriginOf, setNumberOrigin } from '../../lib/number-origin.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
@@ -44,7 +44,7 @@ defineWindow('paymentModal', {
   get number() {
     return isProcessingSale ? undefined : paymentNumberField;
   },
-  // While the sale waits for its card or its answer, the cashier already scans for the next customer.
+  // While the sale waits for the card or the server, the cashier already scans for the next customer.
   get scan() {
     return (isProcessingSale && window.keepTypedScan) || 'ignored';
   },
@@ -53,14 +53,20 @@ defineWindow('paymentModal', {
   },
 });
 
-/** His goods have no line yet that it could change. */
+/**
+ * During a payment these keys are meant for the next customer's goods. They do nothing, because those goods
+ * have no line yet.
+ */
 export function ignoreKeyForNextCustomer({ key }: KeyboardEvent): boolean {
   const isForNext = isProcessingSale && /^(F4|[+-])$/.test(key);
   if (isForNext) window.tellNotNoted?.(key);
   return isForNext;
 }
 
-/** A scan's first digits also mark the amount as typed by hand, and refill the other half of a mixed payment. */
+/**
+ * The first digits of a scan look like a typed amount, and also change the other half of a mixed payment. The
+ * returned function restores everything.
+ */
 function rememberAmounts(): () => void {
   const texts = amountInputs.map(
     (input) => [input, typedText(input), numberOriginOf(`${input}Input`)] as const,

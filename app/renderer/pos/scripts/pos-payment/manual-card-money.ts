@@ -1,12 +1,15 @@
 /**
- * Card money that the till itself moves on no terminal. A sale teaches the cashier that the sum goes there by itself, so
- * wherever it doesn't, she is asked before the money is booked.
+ * Card money that the till does not send to a terminal. Cashiers are used to sales, where the sum goes to the
+ * terminal by itself. So in all other cases the till first asks whether the money was moved there by hand,
+ * and then books it.
  */
 import { formatTenge } from '../../lib/amounts.ts';
 import { createNotesStorage } from '../../lib/notes-storage.ts';
 import { _terminalConfirm } from '../pos-core/index.ts';
 
-/** The offline page knows no terminals. */
+/**
+ * The accounts that have a terminal. The offline page needs this note, because it has no list of terminals.
+ */
 const notedAccounts = createNotesStorage('accountsWithTerminal', () => {});
 const confirmedPayments = new Set<string>();
 
@@ -20,7 +23,7 @@ export function accountHasTerminal(accountId?: number | null): boolean {
   return notedAccounts.read().some(({ id }) => id === accountId);
 }
 
-/** As in the payment window; empty where that names none. */
+/** The bank's name as the payment window shows it. Empty if the account has no name there. */
 export const quotedBankName = (accountId?: number | null) => {
   const name = bankAccounts.find(({ id }) => id === accountId)?.name;
   return name ? ` «${name}»` : '';
@@ -33,8 +36,9 @@ export const confirmRefundByHand = (question: string) =>
   _terminalConfirm(question, 'Возврат сделан на терминале');
 
 /**
- * Whether she has moved the sum on the terminal herself; true at once where the account has none. `about` names what is
- * paid: who repeats it after a failure must not take the money again.
+ * Asks whether the cashier has moved the sum on the terminal by hand. Returns true at once if the account has
+ * no terminal. `about` names what is paid: if that is repeated after a failure, the till does not ask again,
+ * so that nobody takes the money twice.
  */
 export async function confirmDoneByHand(
   kind: 'payment' | 'refund',

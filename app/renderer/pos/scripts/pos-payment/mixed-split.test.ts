@@ -11,11 +11,11 @@ test.each([
   ['cash on top of a card that pays all', 100, 1500, { state: 'over', overReason: 'cardfull', over: 100 }],
   ['a million in cash', 1_234_567, 0, { state: 'change', change: 1_233_067 }],
   ['a barcode', 123_456_789, 0, { state: 'over', overReason: 'absurd', over: 123_455_289 }],
-])('1 500 ₸, %s', (_, cash, card, outcome) => {
+])('a mixed payment for 1 500 ₸ is checked and split: %s', (_, cash, card, outcome) => {
   expect(splitPayment(1500, cash, card, false)).toMatchObject(outcome);
 });
 
-test('a bank on the left gives no change', () => {
+test('a bank account on the left gives no change, so the sum is too large', () => {
   const outcome = { state: 'over', overReason: 'bank', over: 700, cashAmount: 2000 };
   expect(splitPayment(1500, 2000, 200, true)).toMatchObject(outcome);
 });

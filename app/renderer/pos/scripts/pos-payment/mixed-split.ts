@@ -1,16 +1,19 @@
 import { roundToHundredths } from '../../lib/money.ts';
 
-/** The arithmetic of a payment in two parts: cash or a second bank account on the left, the card on the right. */
+/** The result of a payment in two parts: cash or a second bank account on the left, the card on the right. */
 export interface MixedSplit {
   total: number;
-  /** What stands in the two fields. */
+  /** The amounts in the two fields. */
   cashIn: number;
   cardIn: number;
   leftIsBank: boolean;
   state: 'short' | 'over' | 'change' | 'ok';
-  /** The card is above the receipt, pays all of it, the left bank gives no change, or nobody pays with so much. */
+  /**
+   * "card": the card part is above the total. "cardfull": the card already pays everything. "bank": a bank on
+   * the left gives no change. "absurd": nobody hands over so much cash.
+   */
   overReason?: 'card' | 'cardfull' | 'bank' | 'absurd';
-  /** The receipt's own parts; with change, `received` is more than `cashAmount`. */
+  /** The two parts that pay for the receipt. With change, `received` is more than `cashAmount`. */
   cashAmount: number;
   cardAmount: number;
   received: number;
@@ -19,9 +22,9 @@ export interface MixedSplit {
   over: number;
 }
 
-/** Amounts as close as this are equal. */
+/** Amounts that differ by no more than this are equal. */
 const TOLERANCE = 0.01;
-/** Change of tens of millions is a barcode in the wrong field, not a note. */
+/** More change than this means that a barcode was scanned into the field. */
 const MAX_CHANGE = 10_000_000;
 
 export function splitPayment(total: number, cashIn: number, cardIn: number, leftIsBank: boolean): MixedSplit {

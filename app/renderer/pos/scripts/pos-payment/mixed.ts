@@ -1,4 +1,7 @@
-/** The mixed tab: two fields that fill each other up until the cashier has typed both. */
+/**
+ * The mixed tab. Until the cashier has typed both amounts, the till fills the other field with the rest of
+ * the total.
+ */
 
 import { formatTenge } from '../../lib/amounts.ts';
 import { findById, setShown, setText } from '../../lib/dom.ts';
@@ -18,7 +21,7 @@ import { enablePayButton } from './pay-button.ts';
 
 type MixedInput = 'mixedCash' | 'mixedCard';
 
-/** What the window shows and what the sale records both come from here. */
+/** Both the window and the recorded sale use this result. */
 export function getMixedSplit(): MixedSplit {
   const leftIsBank = selectedBankAccountIdLeft !== null;
   return splitPayment(getCartTotal(), typedAmount('mixedCash'), typedAmount('mixedCard'), leftIsBank);
@@ -41,7 +44,7 @@ export function clearMixedAmounts(): void {
 
 /** Puts the rest of the total into the field that the cashier did not type. */
 export function _mixedRefill(typed?: string): void {
-  // A note that was too little may be enough once bonuses are spent.
+  // A banknote that was too small may be enough now, because bonuses have lowered the total.
   const wasShort = _mixedNote !== '' && !_mixedCashManual;
   const side = inputToFill(wasShort ? 'mixedCard' : typed);
   if (side) fillWithRemainder(side);
@@ -51,12 +54,15 @@ export function _mixedRefill(typed?: string): void {
 function inputToFill(typed?: string): MixedInput | null {
   if (typed === 'mixedCash') return _mixedCardManual ? null : 'mixedCard';
   if (typed === 'mixedCard') {
-    // A part that doesn't reach the total is worked out anew, a note until the card's next digits make it do.
+    // The cashier has typed the cash part and now types the card part. If both are less than the total, the
+    // till calculates the left part again. It remembers a banknote (`_mixedNote`) and tries it again with
+    // each further digit of the card part.
     if (_mixedCashManual) _mixedNote = typedText('mixedCash');
     const isNote = _mixedNote !== '' && selectedBankAccountIdLeft === null;
     if (_mixedCashManual || isNote) {
       setTypedText('mixedCash', _mixedNote);
-      // While the card's part is typed anew, he has still given no more.
+      // If the card part was only erased to type it again, the customer has still given no more cash than
+      // before.
       _mixedCashManual = getMixedSplit().state !== 'short' || typedAmount('mixedCard') === 0;
     }
     return _mixedCashManual ? null : 'mixedCash';
@@ -65,7 +71,7 @@ function inputToFill(typed?: string): MixedInput | null {
   return _mixedCashManual ? 'mixedCard' : 'mixedCash';
 }
 
-/** An amount of nothing is an empty field. */
+/** If nothing is left to pay, the field is empty. */
 export function fillWithRemainder(side: MixedInput): void {
   const other = side === 'mixedCash' ? 'mixedCard' : 'mixedCash';
   const rest = roundToHundredths(getCartTotal() - typedAmount(other));
@@ -73,7 +79,7 @@ export function fillWithRemainder(side: MixedInput): void {
   setNumberOrigin(`${side}Input`, 'exact');
 }
 
-/** "БЕЗ СДАЧИ": a note that is too large shrinks to its share, else the card pays the rest. */
+/** "БЕЗ СДАЧИ": cash that is more than its part is reduced to that part. Otherwise the card pays the rest. */
 export function setExactMixedAmount(): void {
   _mixedNote = '';
   const { state, overReason } = getMixedSplit();
@@ -84,14 +90,14 @@ export function setExactMixedAmount(): void {
     _mixedExact = 'mixedCard';
     _mixedCardManual = true;
   }
-  // Where the typed part stays as it was, it is complete, too.
+  // The field with the typed amount is complete, too, even if its amount stays the same.
   setNumberOrigin(`${currentPaymentInput}Input`);
   fillWithRemainder(_mixedExact);
   _updateMixedAutoHint();
   calculateMixedRemaining();
 }
 
-/** Says which amount the window put in by itself. */
+/** Tells the cashier which amount the till has filled in. */
 export function _updateMixedAutoHint(): void {
   const text = autoFillHint();
   if (text) setText('mixedAutoHint', text);
@@ -107,7 +113,7 @@ function autoFillHint(): string | null {
     : 'Остаток наличными подставлен сам — дали купюру крупнее, введите её в «Наличные»';
 }
 
-/** Shows how the two amounts add up; only a sum that does can be paid. */
+/** Shows whether the two amounts are enough. Only then can the receipt be paid. */
 export function calculateMixedRemaining(): void {
   const split = getMixedSplit();
   drawAmountFields();

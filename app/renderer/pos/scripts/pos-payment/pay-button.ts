@@ -1,6 +1,6 @@
 import { findById } from '../../lib/dom.ts';
 
-/** While a sale is under way its own end gives the button back. */
+/** During a sale the button stays off. The end of the sale turns it on again. */
 export function enablePayButton(enabled: boolean, whyNot = ''): void {
   const button = findById<HTMLButtonElement>('paymentPayBtn');
   if (!button) return;

@@ -1,4 +1,7 @@
-/** The payment window: how the receipt is paid, and what change there is. The sale reads it when it starts. */
+/**
+ * The payment window: how the receipt is paid, and how much change there is. A sale reads these values when
+ * it starts.
+ */
 
 import type { PaymentMethod } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
@@ -51,7 +54,10 @@ import { enablePayButton } from './pay-button.ts';
 
 let isWaitingForScans = false;
 
-/** Goods scanned a moment before belong to this customer: the window opens with their lines in its total. */
+/**
+ * Goods that were scanned a moment ago belong to this customer. So the window opens when they are in the
+ * total.
+ */
 export function openPaymentModal(): void {
   if (!isWaitingForScans) openAfterScans();
 }
@@ -59,16 +65,19 @@ export function openPaymentModal(): void {
 function openAfterScans(): void {
   const scans = scansUnderWay();
   if (!isWaitingForScans) setNumberOrigin('receivedInput', null);
-  // A sum that she has typed too early is lost, and Enter would pay as if it had never been there.
+  // If the cashier has typed the received sum too early, it went into the search and is lost. Then the till
+  // asks for it again. Otherwise Enter would take the exact total.
   const mayBeSum = isWaitingForScans ? /^\d+$/ : /^\d{3,7}$/;
   if (!scans && mayBeSum.test(fieldText('searchInput'))) setNumberOrigin('receivedInput', 'taken');
   setWaitingForScans(scans !== undefined);
   if (!scans) showPaymentWindow();
-  // A scan may have asked something first, such as a weight.
+  // A scan may have opened another window meanwhile, for example to ask for a weight.
   else scans.then(() => (listOpenWindows().length > 0 ? setWaitingForScans(false) : openAfterScans()));
 }
 
-/** For whatever a hand types now: she believes the window open. */
+/**
+ * Whether the window will open in a moment. The cashier thinks that it is already open, and types into it.
+ */
 export function isPaymentWaiting(): boolean {
   return isWaitingForScans;
 }
@@ -81,7 +90,8 @@ function setWaitingForScans(waiting: boolean): void {
 function showPaymentWindow(): void {
   if (_shiftLockActive || refuseUnpayableCart()) return;
   forgetLastSale();
-  // Over the next customer's payment it would speak of the one after him.
+  // The notice "paid" says that the new customer's receipt may be incomplete. That is the receipt that is
+  // paid now, and the cashier would take the notice for the next one.
   if (!window.isPaidAgain?.()) endToasts('paid');
   window.cdShowCartTotal?.(getCartTotal());
   setTypedText('received', '0');
@@ -90,12 +100,12 @@ function showPaymentWindow(): void {
   selectPaymentMethod('cash');
   updateOfdButtonVisibility();
   window.loyaltyOnPaymentOpen?.();
-  // Typed digits are the amount from now on, not a search.
+  // From now on typed digits are the amount, not a search.
   dropFocus();
   showWindow('paymentModal');
 }
 
-/** The window as it stood when this payment was made, for a sale that another page began. */
+/** Shows a payment that the previous page has begun, with the amounts of that time. */
 export function showResumedPayment(payment: Payment & Pick<Sale, 'total' | 'customer'>): void {
   const { payment_method: method, total, received, card_amount, change } = payment;
   showPaymentTab(method);
@@ -110,7 +120,9 @@ export function showResumedPayment(payment: Payment & Pick<Sale, 'total' | 'cust
   dropFocus();
 }
 
-/** Behind a hidden window a sale would run unseen, and its receipt would look as if nobody had paid. */
+/**
+ * A running sale keeps the window open. Otherwise it would go on unseen, and its receipt would look unpaid.
+ */
 export function isPaymentLocked(): boolean {
   if (!window.saleUnderWay?.()) return false;
   showReason('Идёт оплата — дождитесь её завершения');
@@ -121,21 +133,24 @@ export function closePaymentModal(): void {
   const wasOpen = isWindowOpen('paymentModal');
   if (wasOpen && isPaymentLocked()) return;
   hidePaymentWindow();
-  // Bonuses are given back with the window, and the customer still saw his sum without them.
+  // Closing the window gives the bonuses back, so the customer must see the higher total again.
   if (wasOpen) showReceiptTotalToCustomer();
 }
 
-/** The sale's own way out. The amounts and the method stay until the next opening. */
+/** Closes the window even during a sale. The amounts and the method stay until it is opened again. */
 export function hidePaymentWindow(): void {
   dropFocus();
   endToasts('payment');
-  // A serial scanner's code that came meanwhile waits in the search, where the next scan would join it.
+  // A serial scanner's code may have arrived in the search meanwhile. The next scan would be added to it.
   if (isWindowOpen('paymentModal')) _clearPosSearchInput();
   showWindow('paymentModal', false);
   window.loyaltyOnPaymentClose?.();
 }
 
-/** What each tab shows. The customers of the debt tab have a window of their own, and nobody hands money over. */
+/**
+ * The parts that each tab shows. The debt tab has no amounts, because nobody hands over money. Its customers
+ * are listed in another window.
+ */
 const tabParts: Record<PaymentMethod, string[]> = {
   cash: ['cashInputGroup', 'paymentQuickAmounts', 'paymentNumpad', 'paymentBody'],
   card: [],
@@ -188,19 +203,25 @@ const startTab: Record<PaymentMethod, () => void> = {
   },
 };
 
-/** After a touch on a field or a try that has failed, the next digit begins a new sum. Notes still add up. */
+/**
+ * Called after a touch on a field or a failed payment: the next digit begins a new amount. But banknotes are
+ * still added up.
+ */
 export function endAmountEntry(): void {
   const fields = amountInputs.map((input) => `${input}Input`);
   for (const field of fields) if ([null, 'short'].includes(numberOriginOf(field))) setNumberOrigin(field);
 }
 
-/** Told that it is too little, she types the right sum and erases nothing: 200, then 2000, was 2 002 000. */
+/**
+ * After the notice that the amount is too small, the cashier types the right one without erasing the old one.
+ * So a new amount begins: otherwise 200 and then 2000 would make 2 002 000.
+ */
 export function markShort(): void {
   const field = `${currentPaymentInput}Input`;
   if (!numberOriginOf(field)) setNumberOrigin(field, 'short');
 }
 
-/** The field that typed digits go into. */
+/** Chooses the field for typed digits. */
 export function selectPaymentInput(input: typeof currentPaymentInput): void {
   endAmountEntry();
   currentPaymentInput = input;
@@ -215,7 +236,7 @@ export function paymentNumpadPress(key: string): void {
   const input = currentPaymentInput;
   const field = `${input}Input`;
   if (!findById(field)) return;
-  // Notes and an exact sum go as they have come: whole.
+  // Banknotes and an exact sum were not typed digit by digit. So "Стереть" removes the whole amount.
   const own = numberOriginOf(field);
   const isClearedWhole = input === 'received' && key === 'backspace' && /exact|notes/.test(own ?? '');
   const typed = applyNumpadKey(
@@ -234,12 +255,13 @@ export function paymentNumpadPress(key: string): void {
   else _mixedCardManual = isManual;
   if (input === 'mixedCash') _mixedNote = '';
   _mixedExact = null;
-  // Of a sum that was too long nothing is known, and the other way of paying must not take it all.
+  // If the amount was too long and is deleted, nothing is known about it. Then the other part must not become
+  // the whole total.
   if (text) _mixedRefill(input);
   calculateMixedRemaining();
 }
 
-/** Buttons drop the focus, or the Enter that pays would press them again. */
+/** The button must lose the focus. Otherwise the Enter that should pay would press the button again. */
 export function setPaymentQuickAmount(amount: number): void {
   dropFocus();
   setReceivedAmount(addBanknote('receivedInput', typedAmount('received'), amount), 'notes');
@@ -257,7 +279,7 @@ export function setExactAmount(): void {
   else setReceivedAmount(getCartTotal(), 'exact');
 }
 
-/** She has changed the total in this window, and the customer hands over what is due by now. */
+/** Called when bonuses have changed the total. The exact amount changes with it. */
 export function renewExactAmount(): void {
   if (numberOriginOf('receivedInput') === 'exact')
     setTypedText('received', String(Math.round(getCartTotal())));
@@ -282,7 +304,10 @@ export function updatePaymentDisplay(): void {
   enablePayButton(!isShort, 'Сумма недостаточна для оплаты покупки');
 }
 
-/** Where only cashless sales go to the fiscal operator, a customer who pays cash may still ask for it. */
+/**
+ * For shops that send only cashless sales to the fiscal operator. There, a customer who pays in cash can
+ * still ask for a fiscal receipt.
+ */
 export function updateOfdButtonVisibility(): void {
   setShown('btnPayWithOfd', isOfdEnabled() && shopRules().ofd_fiscal_mode === 'card');
 }

@@ -1,6 +1,6 @@
 import { posNetErrKind, posWaitNote } from '../pos-core/index.ts';
 
-/** A line that has not failed for so long was thought to be good. */
+/** In milliseconds. A connection that has not failed for this long counted as good. */
 const GOOD_LINK_MS = 120_000;
 
 let _posSaleSentAt = 0;
@@ -13,7 +13,10 @@ export function noteSaleAnswered(): void {
   _posSaleSentAt = 0;
 }
 
-/** Counts a sale that ends on this computer because the server gave no good answer, by how long that took. */
+/**
+ * Counts the sales that were stored on the till because the server gave no usable answer, by the time that
+ * the till waited.
+ */
 export function _posNoteSaleLocal(error: unknown): void {
   const sentAt = _posSaleSentAt;
   noteSaleAnswered();

@@ -11,7 +11,7 @@ import { calcItemSum } from '../pos-core/index.ts';
 import { getOperationId } from './operation.ts';
 import type { Payment, Sale } from './records.ts';
 
-/** Takes down the whole sale. Whatever changes on the page from now on belongs to the next customer. */
+/** Copies everything that belongs to the sale. Later changes on the page belong to the next customer. */
 export function captureSale(payment: Payment): Sale {
   const { payment_method: method } = payment;
   const lines = cart.map((line) => {

@@ -1,4 +1,4 @@
-/** The card part of a sale is charged before the sale is recorded, and either may fail without the other. */
+/** Charges the card part of a sale, before the sale is recorded. Each of these two steps can fail alone. */
 import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 import { setText } from '../../lib/dom.ts';
@@ -18,13 +18,14 @@ import {
 
 const PRECHECK_TIMEOUT_MS = 4000;
 
-/** Answers whether the sale may be recorded now; it then has its `charge`, if a terminal has taken money. */
+/** Returns whether the sale may be recorded now. The sale gets its `charge` if a terminal has taken money. */
 export async function takeCardPart(sale: Sale, isWithoutServer: boolean): Promise<boolean> {
   if (!(await takeCardAmount(sale, isWithoutServer))) return false;
   const { operation_id, cash_amount: amount, charge } = sale;
   const accountId = sale.banks.bank_account_id_left;
   if (charge?.second?.amount === amount && charge.second.accountId === accountId) return true;
-  // The charge knows what goes with it, also after a reload, and forgets it when that is to be given back.
+  // With a `charge`, its field `second` remembers that this part is paid, also after a reload, until the
+  // money must be returned. Only without a `charge` does `confirmDoneByHand` remember it.
   if (!(await confirmDoneByHand('payment', amount, accountId, charge ? undefined : operation_id))) {
     window._warnTerminalChargedNoSale?.();
     return false;
@@ -52,7 +53,8 @@ async function takeCardAmount(sale: Sale, isWithoutServer: boolean): Promise<boo
     return true;
   }
   const terminal = accountId && amount > 0 ? window.getTerminalForAccount?.(accountId) : null;
-  // The line that took the server away may have taken the terminal's answer too: that is settled first.
+  // Without the server, a sale normally goes to no terminal. But if this customer may already have paid on
+  // it, the answer may have been lost together with the connection. That must be settled first.
   if (terminal?.has_token && (!isWithoutServer || window.mayBePaidOnTerminal?.(terminal, amount)))
     return chargeOnTerminal(sale, terminal, amount, isWithoutServer);
   if (stopForUnusedCharge(sale)) return false;
@@ -70,7 +72,10 @@ function attachCharge(sale: Sale, result: TerminalResult, terminalId = 0): void 
   rememberCharge(sale.charge);
 }
 
-/** Asked by every payment that goes to no terminal: the customer may have paid by card already. Says why. */
+/**
+ * Every payment that goes to no terminal calls this. Stops it if the customer may already have paid by card,
+ * and shows the reason.
+ */
 export function stopForUnusedCharge(sale: Sale): boolean {
   turnIntoOrphanCharge();
   window.releaseUnclaimedPayment?.(sale.operation_id);
@@ -98,7 +103,7 @@ async function chargeOnTerminal(
   return true;
 }
 
-/** She has tried another way of paying in between, and was told to give the money back. */
+/** The cashier has tried another way of paying since this charge, and was told to return the money. */
 function askToUseCharge({ amount }: Charge): Promise<boolean> {
   return _terminalDialog(
     `За этот чек терминал уже списал ${formatTenge(amount)}. Записать чек по этой оплате? Если деньги вы уже вернули, нужна новая.`,
@@ -106,7 +111,10 @@ function askToUseCharge({ amount }: Charge): Promise<boolean> {
   );
 }
 
-/** Only a refusal of the goods stops the charge; what the server can't judge now, the sale itself decides. */
+/**
+ * Asks the server before the charge whether it will sell these goods. Only a refusal stops the charge. Other
+ * problems show when the sale itself is sent.
+ */
 async function _precheckCartBeforeTerminal(sale: Sale): Promise<boolean> {
   const refusal = await findGoodsRefusal(sale);
   if (refusal) _showSaleRejectToast(refusal.status, refusal.answer);
@@ -118,7 +126,7 @@ export async function findGoodsRefusal(sale: Sale): Promise<Reply<SaleAnswer> | 
     body: { items: salePayload(sale).items },
     timeoutMs: PRECHECK_TIMEOUT_MS,
   });
-  // A proxy's own answer with such a status is no word of the shop's.
+  // A proxy may answer with the same status. That is no refusal by the shop's server.
   return isAnsweredByServer(reply.status, reply.answer) && [400, 403, 409].includes(reply.status)
     ? reply
     : null;

@@ -8,11 +8,11 @@ import { forgetOperation } from './operation.ts';
 import { type RecordedSale, type Sale, saleData } from './records.ts';
 import { dropRecordedCharge, endChargeWarning, warnOfSecondPayment } from './unrecorded-charge.ts';
 
-/** The sale is recorded: frees the till for the next customer. */
+/** Ends the receipt of a recorded sale, so that the next customer can be served. */
 export function closeReceipt(sale: Sale, recorded: RecordedSale): void {
   const scans = takeEarlyScans();
   const steps = [
-    // First what keeps these goods from being paid for twice.
+    // The first steps make sure that nobody pays for these goods twice.
     () => removeFromCart(sale.sold),
     () => sale.charge && dropRecordedCharge(),
     endChargeWarning,
@@ -31,7 +31,10 @@ export function closeReceipt(sale: Sale, recorded: RecordedSale): void {
   for (const step of steps) runSafely(step);
 }
 
-/** Once the server has answered, a failure of the page is only noted: nothing may lead back to another sale. */
+/**
+ * The sale is already recorded, so an error in a later step is only logged. It must not lead to a second
+ * sale.
+ */
 export function runSafely<Result>(step: () => Result): Result | undefined {
   try {
     return step();
@@ -45,7 +48,7 @@ function logFailure(error: unknown): void {
   console.error('[sale] after the sale:', error);
 }
 
-/** What was handed over in cash: a second bank's part is none. */
+/** The cash that the customer has handed over. What goes to a second bank account is not cash. */
 const cashHandedOver = ({ received, banks }: Sale) => (banks.bank_account_id_left ? 0 : received);
 
 function resetPaymentChoices(): void {
@@ -58,6 +61,6 @@ function resetPaymentChoices(): void {
 function startNextReceipt(scans: string[]): void {
   hidePaymentWindow();
   focusSearchInput();
-  // The next customer's receipt begins with them.
+  // Codes that were scanned during the payment begin the next customer's receipt.
   lookUpWaitingScans(scans);
 }

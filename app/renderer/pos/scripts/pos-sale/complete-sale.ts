@@ -13,8 +13,8 @@ import { findBookedSale, findConflictingSale } from './unanswered-sale.ts';
 import { keepChargeWithSale, rememberCharge } from './unrecorded-charge.ts';
 
 /**
- * From the press of "ОПЛАТА" to a recorded sale: on the shop server, or on this computer under the same operation
- * id. An attempt that records nothing leaves the receipt and the payment window as they are.
+ * From the press of "ОПЛАТА" to a recorded sale: on the server, or on the till under the same operation id.
+ * If nothing is recorded, the receipt and the payment window stay as they are.
  */
 export async function completeSale(): Promise<void> {
   if (saleUnderWay() || cart.length === 0) return;
@@ -27,19 +27,22 @@ export async function completeSale(): Promise<void> {
   await runSaleAttempt(async () => {
     const sale = captureSale(payment);
     if (await resolveEarlierAttempt(sale)) return;
-    // A terminal takes minutes, in which the line may go.
+    // Check only now whether the till is online. The card payment may take minutes, and the connection may be
+    // lost meanwhile.
     if (await takeCardPart(sale, isTillOffline())) await recordSale(sale, isSoldOnTill());
   });
 }
 
-/** True when this attempt must not go out: the one before it is recorded, or nobody knows. */
+/**
+ * Returns true when this sale must not be sent, because an earlier one for the receipt is booked, or may be.
+ */
 export async function resolveEarlierAttempt(sale: Sale): Promise<boolean> {
   const earlier = findConflictingSale(sale);
   if (!earlier) return false;
   const recorded = await findBookedSale(earlier, sale);
   if (recorded) {
     if (recorded.charge) rememberCharge(recorded.charge);
-    // Sent again, it is only answered.
+    // The server already has this sale. It does not book it again, but its answer closes the receipt.
     await recordSale(recorded, false);
   }
   return recorded !== false;
@@ -47,7 +50,10 @@ export async function resolveEarlierAttempt(sale: Sale): Promise<boolean> {
 
 const isSoldOnTill = () => isDesktop() && (!isOnline || _isLocalShiftMode());
 
-/** Records a sale whose money is taken, and closes its receipt. From here on it outlives the page. */
+/**
+ * Records a sale whose money was taken, and closes its receipt. If the page dies from here on, the next one
+ * finishes the sale.
+ */
 export async function recordSale(sale: Sale, onTill: boolean): Promise<void> {
   keepSale(sale, onTill);
   keepChargeWithSale(true);

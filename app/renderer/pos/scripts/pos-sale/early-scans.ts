@@ -1,7 +1,7 @@
 /**
- * While a sale waits for its card or its answer the cashier already scans for the next customer. The payment window
- * lies over the search then, and closes whenever the answer comes, be it in the middle of a code: so the codes are kept
- * here until the receipt is free.
+ * While a sale waits for the card or the server, the cashier already scans goods for the next customer. The
+ * payment window then covers the search, and may close in the middle of a code. So the codes are kept here
+ * until the old receipt is closed.
  */
 import { decodeKazakhDigits, isProductCode } from '../../lib/barcode.ts';
 import { HAND_KEY_MS } from '../../lib/keys.ts';
@@ -14,19 +14,27 @@ import { keyRun, showIgnoredScanNotice } from '../pos-keys/index.ts';
 import { checkRepeatedScan, isCodeOfLine, parseWeightBarcode } from '../pos-search/index.ts';
 
 const SHORTEST_CODE = 4;
-/** Until the next receipt is there, also on a slow line. */
+/** In milliseconds. The notice stays until the next receipt is there, even with a slow connection. */
 const NOTICE_MS = 8000;
-/** What is told of the next receipt while a card is awaited must still stand when that receipt is there. */
+/**
+ * In milliseconds. A notice about the next receipt must still be visible when that receipt begins, and a card
+ * payment can take long.
+ */
 const LONG_NOTICE_MS = 60_000;
 
 let earlyCodes: string[] = [];
 
-/** What a hand types meanwhile goes nowhere: the next customer's goods have no line yet that it could change. */
+/**
+ * Keeps a scan. Digits typed by hand are ignored, because the next customer's goods have no line yet that
+ * they could change.
+ */
 export function keepTypedScan(code: string, finished: boolean): void {
   const { textByKeyPosition, perKey } = keyRun();
-  // Some scanners are no quicker than a hand, but none pauses within a code.
+  // Some scanners are as slow as a hand, but they never pause within a code. So keys that make up a valid
+  // product code are always a scan.
   const isTyped = perKey >= HAND_KEY_MS && !isProductCode(textByKeyPosition);
-  // It may be a PIN, for keys that do nothing now.
+  // The notice does not show what was typed: it may be a PIN, for a function that does not work during a
+  // payment.
   if (isTyped) tellNotNoted('набранное');
   else if (code.length < SHORTEST_CODE) return;
   else if (finished) keepEarlyScan(code);
@@ -40,7 +48,7 @@ export function tellNotNoted(what: string): void {
 export function keepEarlyScan(scanned: string): void {
   const code = decodeKazakhDigits(scanned);
   if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code)) {
-    // It may be this customer's, shown too late.
+    // The card may belong to the customer who is just paying, and who has shown it too late.
     showToast('Карта клиента не принята: идёт оплата', 'warning');
     return;
   }
@@ -50,7 +58,8 @@ export function keepEarlyScan(scanned: string): void {
     return;
   }
   if (checkRepeatedScan(code).isEcho) return;
-  // It may be the gum of the one who is paying.
+  // The customer who is paying may have added this product, for example chewing gum. So say that it goes to
+  // the next receipt.
   if (isCardAwaited) showReason('Отсканированное войдёт в следующий чек', LONG_NOTICE_MS, 'early');
   if (earlyCodes.includes(code))
     showReason('Тот же товар ещё раз — он добавится в следующий чек', undefined, 'early');
@@ -58,8 +67,9 @@ export function keepEarlyScan(scanned: string): void {
 }
 
 /**
- * He puts his goods into the bag while his card is awaited, and a scanner that is always on reads them again. Packs and
- * bags with codes of their own are told from the next customer's.
+ * Whether this code belongs to goods that are just being paid for. While the customer packs them, a scanner
+ * that is always on reads them again. Packs and bags with their own codes can be told from the next
+ * customer's.
  */
 function isOnPaidReceipt(code: string): boolean {
   const label = parseWeightBarcode(code);
@@ -72,11 +82,14 @@ function isOnPaidReceipt(code: string): boolean {
   });
 }
 
-/** Ends the keeping. A code that is being scanned right now goes on; what a hand has begun does not. */
+/**
+ * Returns the kept codes, and stops keeping them. A code that is being scanned right now goes on. Digits that
+ * a hand has begun to type are dropped.
+ */
 export function takeEarlyScans(): string[] {
   endToasts('early');
   const { text, perKey, lastAt } = keyRun();
-  // The first character alone tells only by the silence after it.
+  // A single character has no typing speed yet. So the time since that character decides.
   const msPerKey = text.length === 1 ? performance.now() - lastAt : perKey;
   if (text && text === _scannerBuffer && msPerKey >= HAND_KEY_MS) _scannerBuffer = '';
   const finishedCodes = earlyCodes;
@@ -84,14 +97,16 @@ export function takeEarlyScans(): string[] {
   return finishedCodes;
 }
 
-/** The receipt stayed, and with it its customer: what was scanned is not in it. */
+/**
+ * The sale has failed, and its receipt is still open. The codes that were scanned meanwhile are not on it.
+ */
 export function warnOfLostScans(codes: string[]): void {
   if (codes.length > 0) tellIncomplete();
 }
 
 /**
- * True before they are scanned again and after it: who was told to scan them anew charged them twice. And beside the
- * receipt that has stayed it must not be taken for that one.
+ * The text only asks to check the receipt. When it asked to scan the goods again, cashiers charged them
+ * twice. It names the new customer, so that nobody takes it for the old receipt, which may still be open.
  */
 export function tellIncomplete(): void {
   endToasts('ignored');

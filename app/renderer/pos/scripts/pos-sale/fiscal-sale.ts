@@ -11,9 +11,9 @@ import type { Sale } from './records.ts';
 import { runSaleAttempt, saleUnderWay } from './sale-under-way.ts';
 
 /**
- * "ОПЛАТА С ОФД": a cash sale whose customer asks for a fiscal receipt, in a shop that has only its cashless sales
- * fiscalised. The wish travels with the sale, also when that stays on this computer. Prices and bans are left to
- * the server.
+ * The button "ОПЛАТА С ОФД", for shops that send only cashless sales to the fiscal operator: a customer pays
+ * in cash and asks for a fiscal receipt. The sale carries this wish, even if it is stored on the till. Only
+ * the server checks its prices and selling bans.
  */
 export async function completeSaleWithOfd(): Promise<void> {
   if (saleUnderWay()) return;
@@ -29,7 +29,8 @@ export async function completeSaleWithOfd(): Promise<void> {
   await runSaleAttempt(async () => {
     const sale: Sale = { ...captureSale(payment), force_ofd: true };
     if ((await resolveEarlierAttempt(sale)) || stopForUnusedCharge(sale)) return;
-    // Even a line that counts as lost is tried: the customer stands waiting for that paper.
+    // Try the server even if the till counts as offline, because the customer is waiting for the fiscal
+    // receipt.
     await recordSale(sale, isDesktop() && _isLocalShiftMode());
   });
   enableFiscalButton();

@@ -1,4 +1,4 @@
-/** A paid receipt becomes a sale, once: see `completeSale`. */
+/** Turns a paid receipt into a sale, and only once. Begin reading at `completeSale`. */
 import { watchPageLeave } from './kept-sale.ts';
 import { resumeSale } from './resume.ts';
 

@@ -1,7 +1,7 @@
 /**
- * What is being sold, kept outside the page until it is answered: the page may die or be left meanwhile. In the
- * program the host keeps it, for the page that comes back may be the offline one, which shares no storage with
- * the server's.
+ * Keeps the sale that is being sent, until its answer comes. It is kept outside the page, because the page
+ * may die or be left meanwhile. In the program the host keeps it, because the next page may be the offline
+ * one, which can't read the storage of the server's page.
  */
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
@@ -12,23 +12,26 @@ import type { Sale } from './records.ts';
 
 export type KeptSale = {
   sale: Omit<Sale, 'sold'>;
-  /** It was not meant for the server. */
+  /** The sale was meant for the till, not for the server. */
   onTill: boolean;
-  /** The cashier was told that no answer came: she may have sent the customer away, so only she sends it again. */
+  /**
+   * The cashier was told that no answer came, and may have sent the customer away. So only the cashier sends
+   * this sale again, never the till by itself.
+   */
   isGivenUp?: true;
   givenUpAt?: number;
-  /** The receipt, should the sale be refused after all. */
+  /** The lines of the receipt. The page needs them if the sale is refused after all. */
   lines: CartLine[];
   discounts: { receipt: number; products: Record<number, number> };
-  /** The shop may have these goods as a held receipt, too. */
+  /** Unanswered requests to park these goods. The server may have made a parked receipt of them. */
   holds?: KeptParking[];
   loyalty?: { member: LoyaltyMember; spend: number };
 };
 
-/** A browser can finish a sale only in the session of the cashier who made it. */
+/** In a browser only the cashier who has made a sale can finish it, so each cashier has a key. */
 const storageKey = () => `posSaleUnderWay:${currentCashier()?.id ?? 0}`;
 
-/** A page that is left breaks off its requests. That is no answer. */
+/** When a page is left, its requests break off. That does not count as an answer to the sale. */
 let isLeavingPage = false;
 
 export const isPageLeft = () => isLeavingPage;
@@ -38,10 +41,13 @@ export function watchPageLeave(): void {
   window.addEventListener('pageshow', () => (isLeavingPage = false));
 }
 
-/** What this page has kept, or taken over. */
+/** The sale that this page keeps, or has taken over from the previous page. */
 let keptSale: KeptSale | null = null;
 
-/** The attempt before, while its sale is tried again. Only a yes is about both; a no tells nothing of the first. */
+/**
+ * The earlier try, while the same sale is sent again. If the server accepts the second one, both are settled.
+ * If it refuses the second one, the first may still be booked.
+ */
 let repeatedSale: KeptSale | null = null;
 
 export const isRepeatedSale = () => repeatedSale !== null;
@@ -49,7 +55,7 @@ export const isRepeatedSale = () => repeatedSale !== null;
 export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
   const earlier = unansweredSale();
   repeatedSale = earlier?.sale.operation_id === sale.operation_id ? earlier : null;
-  // Of an earlier receipt that was changed `sold` knows only what is still there.
+  // Take the lines of the first try. `sold` lacks those that were removed from the receipt since.
   const lines = repeatedSale?.lines ?? [...sold].map(([line, quantity]) => ({ ...line, quantity }));
   const discounts = { receipt: cartDiscountPercent, products: itemDiscounts };
   const member = window.loyaltyMember;
@@ -65,26 +71,32 @@ export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
   });
 }
 
-/** The open receipt, as it was when its sale got no answer. */
+/** The kept sale of the open receipt, if it got no answer. Its lines are those of that time. */
 export const unansweredSale = () => (keptSale?.isGivenUp ? keptSale : undefined);
 
-/** Nobody knows yet whether it is recorded: receipt and operation id stay kept for the next try. */
+/**
+ * Nobody knows whether the server has booked the sale. Its lines and its operation id are kept for the next
+ * try.
+ */
 export function markSaleUnanswered(kept = keptSale): void {
   if (kept && !isLeavingPage) saveKeptSale({ givenUpAt: Date.now(), ...kept, isGivenUp: true });
 }
 
-/** With the end of an attempt. */
+/** Called when one try has ended. */
 export function dropAnsweredSale(): void {
   if (!keptSale?.isGivenUp && !isLeavingPage) saveKeptSale(repeatedSale);
 }
 
-/** With the end of a receipt. */
+/** Called when the receipt has ended. */
 export function dropUnansweredSale(): void {
   repeatedSale = null;
   if (keptSale?.isGivenUp) saveKeptSale(null);
 }
 
-/** Never waited for: the host has the message before the sale leaves, and a slow disk holds up no customer. */
+/**
+ * Does not wait for the disk, so that no customer waits for it either. The host has the message before the
+ * sale is sent.
+ */
 function saveKeptSale(kept: KeptSale | null): void {
   keptSale = kept;
   const keep = window.DesktopBridge?.keepSaleUnderWay;

@@ -1,4 +1,7 @@
-/** The names of a sale: the server's key against doubles, and the receipt number of a sale kept on this computer. */
+/**
+ * Creates the operation id of a sale, by which the server books it only once, and the receipt number of a
+ * sale that is stored on the till.
+ */
 import type { CartLine } from '../../globals.ts';
 
 export function getCartHash(lines: CartLine[]): string {
@@ -8,13 +11,16 @@ export function getCartHash(lines: CartLine[]): string {
     .join('|');
 }
 
-/** OP-261226-143005-k3x9pa; the day is that of the UTC clock, the time that of the till. */
+/** For example OP-261226-143005-k3x9pa. The date is in UTC, the time is the till's local time. */
 export function generateOperationId(now: Date): string {
   const time = now.toTimeString().slice(0, 8).replaceAll(':', '');
   return `OP-${utcDay(now)}-${time}-${Math.random().toString(36).slice(2, 8)}`;
 }
 
-/** OFF-261226-123456, from the clock's last six digits. The host gives the next free one when it is taken. */
+/**
+ * For example OFF-261226-123456, with the last six digits of the clock. If the number is already taken, the
+ * host uses the next free one.
+ */
 export function localReceiptNumber(now: Date): string {
   return `OFF-${utcDay(now)}-${String(now.getTime()).slice(-6)}`;
 }

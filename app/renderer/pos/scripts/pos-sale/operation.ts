@@ -1,4 +1,4 @@
-/** The operation id of the open receipt, and how long it lives. */
+/** The operation id of the open receipt, and how long it stays the same. */
 import type { CartLine } from '../../globals.ts';
 import { dropUnansweredSale, unansweredSale } from './kept-sale.ts';
 import { generateOperationId, getCartHash } from './names.ts';
@@ -9,8 +9,8 @@ let _lastOperationId: string | null = null;
 let _lastCartHash: string | null = null;
 
 /**
- * The same id while the same goods are paid for: an attempt whose answer was lost may have been recorded, and the
- * server knows the next one by it.
+ * Returns the same id while the goods stay the same. An earlier try may be booked although its answer was
+ * lost, and the server recognises the next one by this id.
  */
 export function getOperationId(): string {
   const hash = getCartHash(cart);
@@ -19,7 +19,7 @@ export function getOperationId(): string {
   turnIntoOrphanCharge();
   const unanswered = unansweredSale();
   if (unanswered && getCartHash(unanswered.lines) === hash) {
-    // It was changed, and then changed back.
+    // The goods were changed and then changed back, so the old id is right again.
     _lastOperationId = unanswered.sale.operation_id;
     reclaimCharge(unanswered.sale.charge);
   } else _lastOperationId = generateOperationId(new Date());
@@ -27,16 +27,19 @@ export function getOperationId(): string {
   return _lastOperationId;
 }
 
-/** The payment of this receipt has been tried before, be it with other goods. */
+/** Whether the cashier has already tried to take the payment for this receipt, perhaps with other goods. */
 export const isPaidAgain = () => _lastOperationId !== null;
 
-/** These lines were already sent under this id, by a page that is gone. */
+/** The previous page has already sent these lines under this id. */
 export function adoptOperationId(id: string, lines: CartLine[]): void {
   _lastOperationId = id;
   _lastCartHash = getCartHash(lines);
 }
 
-/** With the end of a receipt, sold or emptied: the next customer may buy the same. */
+/**
+ * Called when the receipt has ended, sold or emptied. The next customer may buy the same goods, and needs a
+ * new id.
+ */
 export function forgetOperation(): void {
   _lastOperationId = null;
   _lastCartHash = null;

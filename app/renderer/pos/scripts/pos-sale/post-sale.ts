@@ -5,8 +5,9 @@ import type { SaleAnswer, SalePayload } from './records.ts';
 import { isAnsweredByServer } from './refusal.ts';
 
 /**
- * Asks the shop server to record the sale. Throws when nothing tells whether it did: no answer in time, none of the
- * shop's own, or in the program an expired sign-in, which must not stop it from selling.
+ * Asks the server to book the sale. Throws when nobody knows whether it did: no answer came in time, or the
+ * answer is not from the shop's server. In the program it also throws when the sign-in has expired, because
+ * that must not stop the till from selling.
  */
 export async function postSale(
   payload: SalePayload,

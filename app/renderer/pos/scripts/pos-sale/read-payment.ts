@@ -1,4 +1,7 @@
-/** Reads the payment window at the moment of paying, and checks that the receipt may be sold this way. */
+/**
+ * Reads the payment window when the cashier presses "ОПЛАТА", and checks whether the receipt can be paid like
+ * this.
+ */
 
 import { formatTenge } from '../../lib/amounts.ts';
 import { fieldAmountText } from '../../lib/fields.ts';
@@ -10,7 +13,7 @@ import { getMixedSplit, markShort } from '../pos-payment/index.ts';
 import { unansweredSale } from './kept-sale.ts';
 import type { Payment } from './records.ts';
 
-/** A text says why the receipt can't be paid; the next digit then begins a new sum. */
+/** Returns a text if the receipt can't be paid: the reason. After that, the next digit begins a new sum. */
 export function readPayment(): Payment | string {
   const payment = readPaymentFields();
   if (typeof payment === 'string') markShort();
@@ -26,12 +29,13 @@ function readPaymentFields(): Payment | string {
   if (paymentMethod === 'card') return { ...payment, card_amount: total };
   if (paymentMethod === 'debt') return window.selectedCustomerForDebt ? payment : 'Не выбран клиент';
   const isMixed = paymentMethod === 'mixed';
-  // There "БЕЗ СДАЧИ" would take from the card what the customer has paid in cash.
+  // In a mixed payment, don't advise "БЕЗ СДАЧИ": it would charge the card with money that the customer has
+  // paid in cash.
   const inputs = isMixed ? ['mixedCash', 'mixedCard'] : [currentPaymentInput];
   if (inputs.some((input) => numberOriginOf(`${input}Input`) === 'taken'))
     return `Наберите сумму заново${isMixed ? '' : ' или нажмите «БЕЗ СДАЧИ»'}`;
   if (isMixed) return readMixedPayment();
-  // An untouched field pays the exact total.
+  // If no sum was typed, the customer pays the exact total.
   const typed = fieldAmountText('receivedInput');
   const received = Number.parseFloat(typed) || total;
   if (received < total) return 'Недостаточно средств';
@@ -57,7 +61,7 @@ function readMixedPayment(): Payment | string {
   };
 }
 
-/** Why some of its goods can't be sold now; null when all can. */
+/** The reason why some goods on the receipt can't be sold now. Null when all can be sold. */
 export function unsellableGoodsText(): string | null {
   const names = (lines: typeof cart) => lines.map(({ name }) => `«${name}»`).join(', ');
   const unpriced = cart.filter((line) => lacksPrice(line, getItemDiscountAmount(line)));

@@ -1,13 +1,13 @@
 /**
- * A sale is fixed once, when its payment starts; the four records in which it leaves the page are all made from
- * that, however the receipt on the screen has changed by then.
+ * `Sale` holds everything about a sale, and is made once, when the payment starts. The four records that
+ * leave the page are all made from it, so later changes of the receipt on the screen don't matter.
  */
 import type { OfflineSale, OnlineSaleMirror, SaleItem } from '../../../../records/sale.ts';
 import { type SaleTerminalFields, saleTerminalFields } from '../../../../records/terminal.ts';
 import type { CartLine, PaymentMethod } from '../../globals.ts';
 import type { Charge } from './unrecorded-charge.ts';
 
-/** The card terminal's part; null where no terminal took money. */
+/** What a stored sale says about the card terminal. Null if no terminal has taken money. */
 const terminalFields = [
   'terminal_transaction_id',
   'terminal_process_id',
@@ -16,7 +16,9 @@ const terminalFields = [
   'payment_terminal_id',
 ] as const;
 
-/** How the receipt is paid. `received` is what the customer handed over, `change` what goes back. */
+/**
+ * How the receipt is paid. `received` is the money from the customer, `change` is the money that goes back.
+ */
 export interface Payment {
   payment_method: PaymentMethod;
   received: number;
@@ -27,7 +29,7 @@ export interface Payment {
 
 export interface Sale extends Payment {
   operation_id: string;
-  /** How much of which line of the receipt is sold. */
+  /** The lines of the receipt that are sold, each with its sold quantity. */
   sold: Map<CartLine, number>;
   items: SaleItem[];
   printed: PrintedLine[];
@@ -37,15 +39,15 @@ export interface Sale extends Payment {
   cashier: { cashier_id: number; cashier_name: string };
   customer: { id: number; name: string } | null;
   seller: { seller_id: number; seller_name: string | null } | null;
-  /** The held receipt that was put back and is sold now. */
+  /** The parked receipt that was restored and is sold now. */
   held: { source_pending_receipt: string | null; source_chain_id: string | null };
   banks: { bank_account_id?: number; bank_account_id_left?: number };
-  /** A cash customer has asked for a fiscal receipt. */
+  /** The customer pays in cash and has asked for a fiscal receipt. */
   force_ofd?: true;
-  /** What a card terminal has taken for it. */
+  /** The money that a card terminal has taken for this sale. */
   charge?: Charge;
   loyalty?: unknown;
-  /** The customer's block on the paper, as far as the page can tell without the server. */
+  /** The member's block on the printed receipt, as far as the page can fill it without the server. */
   loyaltyInfo: object | null;
 }
 
@@ -92,7 +94,7 @@ interface PrintedLine {
   chosen_components: CartLine['chosen_components'] | null;
 }
 
-/** How a recorded sale is called from now on; `_local` is one that only this computer has. */
+/** What a sale gets when it is recorded. `_local` marks a sale that only this till has. */
 export interface RecordedSale {
   receipt_number: string;
   change: number;
@@ -103,7 +105,7 @@ export interface RecordedSale {
   loyalty: object | null;
 }
 
-/** What the receipt is printed from. Date, cashier, register and shift are the page's own. */
+/** The data for the printed receipt. Date, cashier, register and shift come from the page. */
 export interface SaleData {
   sale_id?: number;
   _local?: true;
@@ -128,7 +130,7 @@ export interface SaleData {
 export function salePayload(sale: Sale): SalePayload {
   return {
     operation_id: sale.operation_id,
-    // The server knows its products by their id.
+    // These fields are not sent, because the server knows its products by their id.
     items: sale.items.map(({ name, is_bundle, service_fee, ...item }) => item),
     discount_amount: sale.discount_amount,
     ...sale.fee,
@@ -157,7 +159,8 @@ export function offlineSale(
   terminal?: SaleTerminalFields,
 ): OfflineSale {
   return {
-    // An upload has no other place for that wish; with the mark or without, the server knows one sale.
+    // "#ofd" asks for a fiscal receipt, because an upload has no other field for that. With or without it,
+    // the id means the same sale to the server.
     operation_id: sale.operation_id + (sale.force_ofd ? '#ofd' : ''),
     receipt_number,
     items: sale.items,
@@ -179,7 +182,8 @@ export function onlineSaleMirror(sale: Sale, recorded: RecordedSale, register_id
   return {
     server_sale_id: recorded.sale_id!,
     receipt_number: recorded.receipt_number,
-    // A refund without the server needs what the paper does not show: the product, and whether it is a bundle.
+    // A refund without the server needs data that the printed receipt does not have: the product's id, and
+    // whether it is a bundle.
     items: sale.items.map((item, at) => ({ ...item, ...sale.printed[at] })),
     payment_method: sale.payment_method,
     cash_received: sale.received,
@@ -191,7 +195,6 @@ export function onlineSaleMirror(sale: Sale, recorded: RecordedSale, register_id
   };
 }
 
-/** What the receipt came to, who sold it and who owes it. */
 function saleOwnerFields({ total, cashier, customer, payment_method }: Sale, register_id: number) {
   return {
     total,
@@ -214,7 +217,8 @@ export function saleData(sale: Sale, { change, ...recorded }: RecordedSale): Sal
     change_amount: change,
     cash_amount: sale.cash_amount,
     card_amount: sale.card_amount,
-    // The drawer stays shut for it; by the time of printing the window may show the next choice.
+    // With a second bank account there is no cash, so the cash drawer stays shut. The account is copied here,
+    // because the window may already show the next choice when the receipt is printed.
     bank_account_id_left: sale.banks.bank_account_id_left,
   };
 }

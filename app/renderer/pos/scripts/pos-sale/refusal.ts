@@ -4,14 +4,14 @@ import { replaceClosedShift } from '../pos-shifts/index.ts';
 import type { SaleAnswer } from './records.ts';
 
 /**
- * Whether the shop itself has spoken. After a gateway's JSON the sale may be recorded; a 500 with a reason is the shop's
- * refusal.
+ * Whether the answer is from the shop's server itself. An answer from a gateway in between leaves open
+ * whether the sale is booked. A 500 with a reason is a refusal by the server.
  */
 export function isAnsweredByServer(status: number, answer: SaleAnswer): boolean {
   return isConclusiveAnswer(status, answer) || (status <= 500 && Boolean(answer.error || answer.items));
 }
 
-/** The server will not sell this receipt: says why, line by line where it can. */
+/** Shows why the server does not sell this receipt, product by product if the server names them. */
 export function _showSaleRejectToast(status: number, answer?: SaleAnswer | null): void {
   showToast(refusalText(status, answer ?? {}), 'error');
   replaceClosedShift('Нажмите «Оплата» ещё раз');

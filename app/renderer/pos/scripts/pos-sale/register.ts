@@ -2,7 +2,7 @@
 import { pause } from '../../../lib/pause.ts';
 import { currentCashier } from '../../lib/context.ts';
 
-/** A sale never waits longer for this computer's answer. */
+/** In milliseconds. A sale waits no longer than this for the host to name the register. */
 const REGISTER_WAIT_MS = 300;
 
 let _deviceRegisterId: number | null = null;
@@ -18,14 +18,17 @@ async function _loadDeviceRegisterId(): Promise<void> {
   }
 }
 
-/** The register that gets the money. 0 when none is known: the server then goes by the cashier's shift. */
+/**
+ * The register that gets the money. 0 if none is known: then the server takes the register of the cashier's
+ * shift.
+ */
 export function _saleRegisterId(): number {
   const fromDocument = typeof POS_REGISTER_ID === 'undefined' ? 0 : POS_REGISTER_ID;
   const known = [currentShift?.register_id, _deviceRegisterId, fromDocument, currentCashier()?.register_id];
   return known.map(Number).find((id) => id > 0) ?? 0;
 }
 
-/** The same, but right after the page's start it may have to be read first. */
+/** The same, but right after the start of the page the register may still have to be read from the host. */
 export async function _saleRegisterIdForLocal(): Promise<number> {
   if (!(Number(currentShift?.register_id) > 0) && !_deviceRegisterId) {
     await Promise.race([_loadDeviceRegisterId(), pause(REGISTER_WAIT_MS)]);

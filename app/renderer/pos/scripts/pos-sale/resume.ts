@@ -13,8 +13,8 @@ import { rememberCharge } from './unrecorded-charge.ts';
 const NOTICE_MS = 8000;
 
 /**
- * Finishes the sale that the page before this one left without an answer. It goes on under its operation id, so
- * it is booked once, whether its first attempt arrived or not.
+ * Finishes a sale for which the previous page got no answer. The sale keeps its operation id, so it is booked
+ * once, even if the first request has arrived.
  */
 export async function resumeSale(): Promise<void> {
   const kept = await readKeptSale().catch((error) =>
@@ -31,9 +31,10 @@ export async function resumeSale(): Promise<void> {
   }
   showToast(`Оплата была прервана — завершаю чек на ${total}`, 'warning', NOTICE_MS);
   showResumedPayment(sale);
-  // Should the shop refuse it now, it may have booked the attempt before.
+  // If the server refuses the sale now, it may still have booked the first try.
   if (!isDesktop()) markSaleUnanswered(kept);
-  // The server would book it to whoever is signed in now; the till's own record names its cashier.
+  // The server would book the sale for the cashier who is signed in now. A record on the till names the right
+  // cashier.
   const isOtherCashiers = sale.cashier.cashier_id !== currentCashier()?.id;
   const onTill =
     isDesktop() && (kept.onTill || isOtherCashiers || window.isOfflineMode === true || !isOnline);
@@ -41,7 +42,7 @@ export async function resumeSale(): Promise<void> {
 }
 
 function restoreKeptSale({ sale, lines: kept, discounts, holds = [], loyalty, isGivenUp }: KeptSale): Sale {
-  // Copies: the receipt may grow, what was sent stays what it was.
+  // Use copies: the lines of the receipt may change, but the kept ones must stay as they were sent.
   const lines = kept.map((line) => ({ ...line }));
   const sold = new Map(lines.map((line) => [line, line.quantity]));
   cart = [...lines, ...cart];
@@ -53,7 +54,7 @@ function restoreKeptSale({ sale, lines: kept, discounts, holds = [], loyalty, is
   adoptOperationId(sale.operation_id, lines);
   window.adoptHolds?.(holds, sold);
   if (sale.charge) rememberCharge(sale.charge);
-  // Bonuses are spent only while the payment window stands.
+  // Bonuses can be spent only while the payment window is open.
   if (loyalty) window.loyaltyPutBack?.(loyalty.member, isGivenUp ? 0 : loyalty.spend);
   renderCart();
   return { ...sale, sold };

@@ -1,4 +1,7 @@
-/** From the press of "ОПЛАТА" until the sale is recorded or refused, its window stays and nothing in it changes. */
+/**
+ * From the press of "ОПЛАТА" until the sale is recorded or refused, the payment window stays open, and
+ * nothing in it can be changed.
+ */
 
 import { findById } from '../../lib/dom.ts';
 import { isWindowOpen, showWindow } from '../../lib/windows.ts';
@@ -8,12 +11,12 @@ import { takeEarlyScans, warnOfLostScans } from './early-scans.ts';
 
 let runningSale: Promise<void> | undefined;
 
-/** Settles when the sale has ended, one way or the other; nothing when there is none to wait for. */
+/** Settles when the running sale has ended, with or without success. Undefined when no sale is running. */
 export function saleUnderWay(): Promise<void> | undefined {
   return runningSale;
 }
 
-/** Holds the till for one attempt to sell. */
+/** Runs one try to sell. The payment window is locked until it ends. */
 export async function runSaleAttempt(attempt: () => Promise<void>): Promise<void> {
   let end = () => {};
   runningSale = new Promise((resolve) => {
@@ -22,18 +25,20 @@ export async function runSaleAttempt(attempt: () => Promise<void>): Promise<void
   isProcessingSale = true;
   endToasts('payment');
   endToasts('label');
-  // A sale on debt starts from a window of its own; its receipt must be out of reach all the same.
+  // A sale on debt starts in another window. It opens the payment window, too, so that nobody can change the
+  // receipt.
   const wasOpen = isWindowOpen('paymentModal');
   showWindow('paymentModal');
   const unlockPaymentWindow = lockPaymentWindow();
   try {
     await attempt();
   } catch (error) {
-    // Only what happens before the sale leaves the page can end here.
+    // Only errors from before the sale was sent arrive here.
     console.error('[sale]', error);
     showToast('Ошибка', 'error');
   } finally {
-    // Still there only when the receipt was not closed.
+    // `closeReceipt` has already taken the codes after a successful sale. So there are codes only if the
+    // receipt is still open.
     warnOfLostScans(takeEarlyScans());
     isProcessingSale = false;
     runningSale = undefined;

@@ -1,4 +1,4 @@
-/** Sales that this computer keeps until the host has uploaded them. */
+/** Sales that are stored on the till until the host has sent them to the server. */
 
 import { isDesktop } from '../../lib/context.ts';
 import { posConnDoubt, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
@@ -13,7 +13,7 @@ import { _saleRegisterIdForLocal } from './register.ts';
 const FISCAL_UNSAVED_TEXT = 'Не удалось сохранить чек';
 const FISCAL_UNSENT_TEXT = 'Нет связи с сервером — чек не пробит. Повторите оплату';
 
-/** Without the server, or while the register sells on a shift of its own. */
+/** For sales without the server, and for sales in a local shift. */
 export async function sellOnTill(sale: Sale): Promise<void> {
   let saved: SaveResult;
   try {
@@ -37,8 +37,9 @@ export async function sellOnTill(sale: Sale): Promise<void> {
 }
 
 /**
- * Nobody knows whether the sale is recorded. The program keeps it under the same operation id, by which the server
- * will know it; a browser, or a disk that refuses, can only leave the receipt for another try with that id.
+ * Called when nobody knows whether the server has booked the sale. The program stores it under the same
+ * operation id, by which the server will recognise it. In a browser, or if the disk refuses, the receipt
+ * stays open for another try with that id.
  */
 export async function sellAfterServerFailure(
   sale: Sale,
@@ -70,7 +71,7 @@ function showOfflineSaleToast({ force_ofd }: Sale, number: string, savedText: st
   updateUnsyncedStatus();
 }
 
-/** The receipt number of a sale that is on the disk, or the reason why it is not. */
+/** The receipt number of a stored sale, or the reason why it could not be stored. */
 type SaveResult = { number?: string; error?: string };
 
 function logSaveFailure(error: unknown): SaveResult {
@@ -78,7 +79,10 @@ function logSaveFailure(error: unknown): SaveResult {
   return {};
 }
 
-/** Closes the receipt once the sale is on the disk. A second save takes the place of the first. */
+/**
+ * Stores the sale on the disk, and then closes the receipt. If a sale is saved again, it replaces its first
+ * record.
+ */
 async function saveSale(sale: Sale, payload?: SalePayload): Promise<SaveResult> {
   const register = await _saleRegisterIdForLocal();
   const record = offlineSale(sale, localReceiptNumber(new Date()), register, payload);

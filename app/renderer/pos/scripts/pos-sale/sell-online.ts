@@ -1,4 +1,4 @@
-/** Sales that the shop server records at once. */
+/** Sales that go directly to the server. */
 import { setText } from '../../lib/dom.ts';
 import { isWindowOpen } from '../../lib/windows.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
@@ -47,7 +47,8 @@ async function finishOnlineSale(sale: Sale, answer: SaleAnswer): Promise<void> {
   const recorded: RecordedSale = {
     sale_id: answer.sale_id,
     receipt_number: String(answer.receipt_number ?? ''),
-    // A repeat is answered with the change of the first attempt, whatever was handed over now.
+    // If a sale is sent again, the server answers with the change of the first try, although the customer may
+    // have handed over another sum now.
     change: isRepeatedSale() ? sale.change : (answer.change ?? sale.change),
     fiscal: answer.fiscal ?? null,
     fiscal_number: answer.fiscal_number ?? null,
@@ -55,7 +56,7 @@ async function finishOnlineSale(sale: Sale, answer: SaleAnswer): Promise<void> {
   };
   closeReceipt(sale, recorded);
   showOnlineSaleToast(sale, recorded.receipt_number, answer);
-  // Whoever opens the history after the link is lost must find the sale there.
+  // Store a copy on the till, so that the history shows this sale after the connection is lost, too.
   await saveSaleCopy(sale, recorded);
   if (answer.next_receipt_number) setText('receiptNumber', answer.next_receipt_number);
   if (isWindowOpen('historyModal')) runSafely(() => window.loadSalesHistory?.(1));
@@ -69,7 +70,7 @@ function showOnlineSaleToast(
   if (sale.customer && debt) showToast(`Чек №${number} - в долг: ${debt.customer_name}`);
   else if (sale.force_ofd && fiscal_number) showToast(`Чек №${number} фискализирован (${fiscal_number})`);
   else if (fiscal_error || sale.force_ofd) {
-    // The operator's shift may have run out.
+    // The shift at the fiscal operator may have ended.
     refreshOfdShiftTimer();
     const text = `Чек №${number} оформлен, но ОФД не ответил — чек попал в «Нефискализированные»`;
     showToast(text, 'warning', 6000);

@@ -1,7 +1,8 @@
 /**
- * A browser's sale that got no answer may be recorded. Paid again in another way, or with other bonuses, discount or
- * debtor, it keeps its operation id, and the shop would answer with the first sale: the customer would pay one thing
- * and be booked another. Paid again with other goods it gets a new id, and the shop would have both.
+ * A sale from a browser that got no answer may still be booked. If the same goods are then paid in another
+ * way, or with other bonuses, discounts or debtors, the operation id stays the same. The server would answer
+ * with the first sale, and the customer would pay something else than what is booked. If the goods have
+ * changed, the id is new, and the server would book both sales. This file prevents both.
  */
 import { pause } from '../../../lib/pause.ts';
 import type { CartLine, PaymentMethod } from '../../globals.ts';
@@ -21,7 +22,7 @@ const LOOK_EVERY_MS = 5000;
 const PAGE_SIZE = 100;
 const NOTICE_MS = 10_000;
 
-/** What was paid how belongs to them, the size of the note doesn't. */
+/** How the sale is paid, as a text to compare. The size of the banknote does not matter. */
 function paymentTerms({
   total,
   items,
@@ -34,10 +35,10 @@ function paymentTerms({
   return JSON.stringify([total, bonuses, cash_amount, card_amount, banks, customer?.id]);
 }
 
-/** The attempt before, if that was for other goods or on other terms. */
+/** The earlier unanswered sale, if it had other goods or was paid in another way. */
 export function findConflictingSale(sale: Sale): Sale | null {
   const kept = unansweredSale();
-  // The program without its server can ask nobody, and must sell.
+  // The program can't ask anybody while it is offline, but must still sell.
   if (!kept || kept.onTill || isTillOffline()) return null;
   const earlier = kept.sale;
   const isSameGoods = earlier.operation_id === sale.operation_id;
@@ -46,7 +47,10 @@ export function findConflictingSale(sale: Sale): Sale | null {
   return { ...earlier, sold: linesStillInCart(kept.lines) };
 }
 
-/** How much of which line of the receipt was in it then. Its price may have changed since. */
+/**
+ * The lines of the open receipt that were in the earlier sale, each with its quantity at that time. Their
+ * prices may have changed since.
+ */
 function linesStillInCart(lines: CartLine[]): Map<CartLine, number> {
   const sold = new Map<CartLine, number>();
   for (const { product_id, mark_code, price, quantity } of lines) {
@@ -62,7 +66,10 @@ function linesStillInCart(lines: CartLine[]): Map<CartLine, number> {
   return sold;
 }
 
-/** The earlier sale as the shop has it. Says what the cashier must know. Null while the shop can't tell. */
+/**
+ * Returns the earlier sale as the server has booked it, false if the new one may be sent, and null if the
+ * cashier has to wait. Shows the cashier what to do.
+ */
 export async function findBookedSale(earlier: Sale, sale: Sale): Promise<Sale | false | null> {
   const id = await findSaleInHistory(earlier.operation_id);
   if (id) {
@@ -70,8 +77,8 @@ export async function findBookedSale(earlier: Sale, sale: Sale): Promise<Sale | 
     warnOfBookedSale(booked);
     return booked;
   }
-  // Under one id the shop books one of the two, whenever they arrive, and its answer tells which. Only a terminal's
-  // money moves before that answer, so it waits for the history.
+  // Both tries have the same id. So the server books only one of them, and its answer tells which one. Only a
+  // card terminal moves money before that answer, so a payment on it must wait until the history can be read.
   const isOnTerminal =
     earlier.charge || window.getTerminalForAccount?.(sale.banks.bank_account_id ?? null)?.has_token;
   if (earlier.operation_id === sale.operation_id && (id === false || !isOnTerminal)) return false;
@@ -90,9 +97,12 @@ export async function findBookedSale(earlier: Sale, sale: Sale): Promise<Sale | 
   return null;
 }
 
-/** The customer has taken back the note of the try that is booked: he gets change for the one that he hands over now. */
+/**
+ * The customer has taken back the banknote of the booked try. So the change is for the money that is handed
+ * over now.
+ */
 export function withCashHandedOver({ received, banks }: Sale, booked: Sale): Sale {
-  // What goes to a second account is no note.
+  // What goes to a second bank account is not cash.
   const handedOver = banks.bank_account_id_left ? 0 : received;
   const banknote = booked.payment_method === 'cash' ? handedOver : Math.min(handedOver, booked.received);
   const counted = Math.max(booked.cash_amount, banknote);
@@ -100,8 +110,8 @@ export function withCashHandedOver({ received, banks }: Sale, booked: Sale): Sal
 }
 
 /**
- * Of all tries under one id the shop books the one that came first, perhaps only now: its card tells which. Null when
- * that can't be read.
+ * If a sale was sent several times under one id, the server has booked the request that came first. This
+ * reads from the server which one it was. Returns null if that fails.
  */
 export async function readBookedSale(sale: Sale, id: number): Promise<Sale | null> {
   const path = `/api/pos/sale/${encodeURIComponent(id)}`;
@@ -125,14 +135,14 @@ export async function readBookedSale(sale: Sale, id: number): Promise<Sale | nul
       bank_account_id: findAccountId(bank_name, sale.banks.bank_account_id),
       bank_account_id_left: findAccountId(bank_name_left, sale.banks.bank_account_id_left),
     },
-    // His number is not on the card.
+    // The server's answer has no customer id.
     customer: payment_method === 'debt' ? { id: 0, name: customer_name ?? '' } : null,
-    // Discounts and bonuses may have changed between the tries.
+    // Discounts and bonuses may have changed between the tries, so print what was booked.
     printed: (items as Sale['printed'] | undefined) ?? sale.printed,
     discount_amount: amountOrZero(card.discount_amount),
     fee: { ...sale.fee, service_fee_amount: amountOrZero(card.service_fee_amount) },
     loyaltyInfo: card.loyalty ?? null,
-    // What a terminal has taken for another try is still to be given back.
+    // Money that a terminal has taken for another try is not part of this sale. It must still be returned.
     charge: sale.charge?.amount === Math.round(card_amount) ? sale.charge : undefined,
   };
   return paymentText(booked) === paymentText(sale) ? sale : booked;
@@ -145,7 +155,10 @@ export function warnOfBookedSale(sale: Sale | null): void {
   showToast(text, 'warning', NOTICE_MS);
 }
 
-/** Its receipt was emptied: rung up anew it is another sale, and without a customer its money is missing. */
+/**
+ * For an unanswered sale whose receipt was emptied. If the server books it after all, the cashier must know:
+ * the goods may have been sold a second time, or the customer may have gone without paying.
+ */
 export async function watchEmptiedSale({ sale, givenUpAt = 0 }: KeptSale): Promise<void> {
   while (true) {
     const isLate = Math.abs(Date.now() - givenUpAt) >= LATE_BOOKING_MS;
@@ -174,7 +187,7 @@ async function findSaleInHistory(operationId: string): Promise<number | false | 
   }
 }
 
-/** "200 ₸ наличными и 280 ₸ картой" */
+/** For example "200 ₸ наличными и 280 ₸ картой". */
 function paymentText({ total, customer, cash_amount, card_amount, banks }: Sale): string {
   if (customer) return `${formatTenge(total)} в долг: ${customer.name}`;
   const accountName = (id?: number) => bankAccounts.find((one) => one.id === id)?.name;
@@ -192,7 +205,7 @@ function bookedSaleAdvice({ customer, charge }: Sale): string {
   return 'рассчитайте покупателя именно так, а принятое иначе верните';
 }
 
-/** The recorded goods leave the receipt now; what has joined them stays in it. */
+/** The booked goods leave the receipt now. Goods that were added later stay on it. */
 function changedGoodsText({ items, sold }: Sale): string {
   const sumQuantities = (quantities: number[]) =>
     roundToThousandths(quantities.reduce((all, quantity) => all + quantity, 0));
@@ -207,7 +220,10 @@ function changedGoodsText({ items, sold }: Sale): string {
     : addedText;
 }
 
-/** Asked before a receipt is put aside: it would come back under a new operation id, and be booked again. Says why. */
+/**
+ * Refuses to park a receipt whose sale got no answer, and shows the reason. The receipt would come back with
+ * a new operation id, and could be booked twice.
+ */
 export function refuseParkingUnansweredSale(): boolean {
   if (!unansweredSale()) return false;
   const text =

@@ -1,6 +1,7 @@
 /**
- * Money that a card terminal has taken and no recorded sale has used yet. It pays for the very same receipt at the
- * next press. Once that receipt is gone it is an orphan, which stops the next payment until the cashier has been told.
+ * Money that a card terminal has taken, but that is not in a recorded sale yet. When the cashier presses
+ * "ОПЛАТА" again, it pays for the same receipt. If that receipt has changed or is gone, the charge is an
+ * orphan. An orphan stops the next payment until the cashier was warned.
  */
 import type { TerminalResult } from '../../../../records/terminal.ts';
 import { formatTenge } from '../../lib/amounts.ts';
@@ -11,11 +12,13 @@ import { quotedBankName } from '../pos-payment/index.ts';
 export interface Charge {
   operationId: string;
   amount: number;
-  /** A success, or the cashier's word that the customer has paid on the terminal. */
+  /** The terminal's success, or the cashier's word that the customer has paid on the terminal. */
   result: TerminalResult;
   terminalId: number;
   accountId: number;
-  /** What the cashier has taken for the same sale at its second bank. */
+  /**
+   * The other part of the same sale, which the cashier has taken by hand on the terminal of a second bank.
+   */
   second?: { amount: number; accountId?: number };
 }
 
@@ -24,30 +27,36 @@ interface OrphanCharge {
   operationId?: string;
   accountId?: number;
   warnedAt?: number;
-  /** When she first wanted to put its receipt aside. */
+  /** When the cashier first tried to park its receipt. */
   heldAt?: number;
 }
 
-/** A press sooner than this is the second half of a double tap. */
+/** In milliseconds. A press that follows a warning sooner than this is the second half of a double tap. */
 const READING_MS = 2000;
-/** It says that a customer may have paid twice: a cashier who pressed on in haste can still read it. */
+/**
+ * In milliseconds. The warning says that a customer may have paid twice. It stays this long even if the next
+ * sale is already recorded, so that a cashier in a hurry can still read it.
+ */
 const ORPHAN_WARNING_MS = 8000;
 
 let _terminalPaidFor: Charge | null = null;
 let orphanCharges: OrphanCharge[] = [];
-/** The latest of them whole: its receipt may be paid as before after all. */
+/** The latest orphan with all its data, because its receipt may be recorded with this charge after all. */
 let latestOrphanedCharge: Charge | null = null;
-/** The sale that is being sent keeps its charge itself, also for a page that shares no storage with this one. */
+/**
+ * While a sale is being sent, its charge is stored together with it, and needs no note of its own. The next
+ * page finds it there, even if that page can't read this one's storage.
+ */
 let isKeptWithSale = false;
 
-// A reload ends every receipt, so whatever the page before has noted is an orphan.
+// A reload ends every receipt, so all charges that the previous page has noted are orphans.
 const saveNotes = openTerminalNotes<OrphanCharge>('charges', (noted) => {
   const isResumed = ({ operationId }: OrphanCharge) =>
     operationId && operationId === _terminalPaidFor?.operationId;
   orphanCharges.unshift(...noted.filter((orphan) => !isResumed(orphan)));
 });
 
-/** Each bank gives back its own part. */
+/** One part for each bank, because each bank returns its own part. */
 const chargeParts = ({ amount, accountId, second, operationId }: Charge): OrphanCharge[] =>
   [
     { amount, accountId },
@@ -73,7 +82,7 @@ export function rememberCharge(charge: Charge): void {
   dropOrphanCharge(charge);
 }
 
-/** Its sale is there after all, or under way again. */
+/** Called when the sale of this charge is booked after all, or is being sent again. */
 export function dropOrphanCharge(charge: Pick<Charge, 'operationId'>): void {
   orphanCharges = orphanCharges.filter(({ operationId }) => operationId !== charge.operationId);
   saveChargeNotes();
@@ -90,7 +99,7 @@ export function dropRecordedCharge(): void {
   saveChargeNotes();
 }
 
-/** The receipt has changed, or is paid in another way. */
+/** Called when the receipt has changed, or is paid in another way. */
 export function turnIntoOrphanCharge(charge = _terminalPaidFor): void {
   if (!charge) return;
   latestOrphanedCharge = charge;
@@ -98,7 +107,10 @@ export function turnIntoOrphanCharge(charge = _terminalPaidFor): void {
   for (const part of chargeParts(charge)) addOrphanCharge(part);
 }
 
-/** Of this very payment, once: she may have given the money back since, as the warning told her. */
+/**
+ * Returns the latest orphan if it fits exactly this payment, and returns it only once. The cashier may have
+ * returned the money since, because the warning asked for that.
+ */
 export function takeOrphanedCharge(operationId: string, amount: number, accountId?: number): Charge | null {
   const isSame =
     latestOrphanedCharge?.operationId === operationId &&
@@ -107,17 +119,17 @@ export function takeOrphanedCharge(operationId: string, amount: number, accountI
   if (!isSame) return null;
   const charge = latestOrphanedCharge;
   latestOrphanedCharge = null;
-  // She may keep the money after all.
+  // The warning asks to return the money, but now the shop may keep it.
   endToasts('charge');
   return charge;
 }
 
-/** Its receipt is over, and the next one may be put aside. */
+/** Called when the receipt of the charge has ended. From now on the next receipt can be parked. */
 export function orphanChargeAndWarn(): void {
   const parts = _terminalPaidFor ? chargeParts(_terminalPaidFor) : [];
   turnIntoOrphanCharge();
   latestOrphanedCharge = null;
-  // He still stands here: the next payment would tell of it too late.
+  // Warn now, while the customer is still here. The next payment would be too late.
   if (parts.length > 0) {
     const text = `Терминал уже списал деньги за этот чек. Верните покупателю ${parts.map(amountOnTerminalText).join(' и ')}`;
     showChargeWarning(text, 15_000, ORPHAN_WARNING_MS);
@@ -129,15 +141,20 @@ export function addOrphanCharge(orphan: OrphanCharge): void {
   saveChargeNotes();
 }
 
-/** Its receipt is there again, and nobody has been told to give the money back. */
+/**
+ * The receipt is as it was, and can use its charge again, unless the cashier was already told to return the
+ * money.
+ */
 export function reclaimCharge(charge?: Charge): void {
   const orphan = orphanCharges.find(({ operationId }) => operationId === charge?.operationId);
   if (charge && orphan && orphan.warnedAt === undefined) rememberCharge(charge);
 }
 
 /**
- * Warns of the oldest orphan, and lets a later press pass. A `sale` whose whole sum it has paid can still be recorded by
- * it. Who is at its bank already has changed the sum, and would only press on and charge the card again.
+ * Warns about the oldest orphan and stops the payment. A press after the warning could be read goes through.
+ * If the orphan has paid for the whole `sale`, the text says with which bank the sale can still be recorded.
+ * If that bank is already chosen, the sum has changed, and the same advice would only lead to a second
+ * charge.
  */
 export function stopForOrphanCharge(
   pressedAt: number,
@@ -174,7 +191,10 @@ function warnOfOrphan({ amount }: OrphanCharge, advice: string): void {
   showChargeWarning(text, 15_000, ORPHAN_WARNING_MS);
 }
 
-/** After a sale that is not recorded. With a new sum, such as after refused bonuses, the terminal will charge again. */
+/**
+ * Called after a sale that was not recorded. With `hasNewSum` the total has changed, for example because
+ * bonuses were refused. Then the terminal will charge again.
+ */
 export function _warnTerminalChargedNoSale(hasNewSum = false): void {
   if (!_terminalPaidFor) return;
   if (hasNewSum) {
@@ -190,7 +210,10 @@ function warnOfUnrecordedCharge(amount: number): void {
   showChargeWarning(text, 10_000);
 }
 
-/** The receipt is recorded, and an earlier try has turned out too late to have paid for it as well. He still stands here. */
+/**
+ * Called when the receipt is recorded. An earlier payment for it may have succeeded too late, so the customer
+ * has paid twice. The warning comes while the customer is still here.
+ */
 export function warnOfSecondPayment(): void {
   const orphanCount = orphanCharges.length;
   window.releaseUnclaimedPayment?.();
@@ -200,11 +223,11 @@ export function warnOfSecondPayment(): void {
     `Терминал уже списал ${formatTenge(second.amount)} по прошлой попытке: покупатель заплатил дважды. ` +
     `Верните ему ${amountOnTerminalText(second)}`;
   showChargeWarning(text, 15_000, ORPHAN_WARNING_MS);
-  // Or it would stop the next customer's payment.
+  // The cashier was warned just now, so this charge must not stop the next customer's payment.
   second.warnedAt = performance.now();
 }
 
-/** The shop won't sell its goods, however often she presses. */
+/** For a charge whose goods the server refuses to sell. Pressing "ОПЛАТА" again would not help. */
 export function warnOfRefusedGoods(charge: Charge, why: string): void {
   const parts = chargeParts(charge);
   const sums = parts.map(({ amount }) => formatTenge(amount)).join(' и ');
@@ -215,14 +238,20 @@ export function warnOfRefusedGoods(charge: Charge, why: string): void {
   showChargeWarning(text, 15_000, ORPHAN_WARNING_MS);
 }
 
-/** Asked before a receipt is put aside: it would come back as a new one, and be charged again. Says why. */
+/**
+ * Refuses to park a receipt that was already charged, and shows the reason. The receipt would come back as a
+ * new one, and be charged again.
+ */
 export function refuseParkingForCharge(): boolean {
   const amount = _terminalPaidFor?.amount ?? window.unclaimedPaymentSum?.();
   if (amount) warnOfUnrecordedCharge(amount);
   return Boolean(amount) || refuseParkingForOrphan();
 }
 
-/** After a look at another way of paying the receipt can still be recorded by its charge, but not once it is parked. */
+/**
+ * If the cashier has tried another way of paying, the open receipt can still be recorded with its charge.
+ * Once it is parked, it can't. So the first press only warns.
+ */
 function refuseParkingForOrphan(): boolean {
   const orphan = orphanCharges.find(
     ({ operationId }) => operationId && operationId === latestOrphanedCharge?.operationId,
@@ -236,16 +265,21 @@ function refuseParkingForOrphan(): boolean {
 
 let warningMayEndAt = 0;
 
-/** These warnings are long, and each takes back what the one before has advised. */
+/**
+ * Shows only the latest warning. These texts are long, and each one replaces the advice of the one before.
+ */
 function showChargeWarning(text: string, ms: number, leastMs = 0): void {
   endToasts('charge');
   showToast(text, 'warning', ms, 'charge');
   warningMayEndAt = performance.now() + leastMs;
 }
 
-/** With a recorded sale: the next customer must not be taken for the one who was charged. */
+/**
+ * Called when a sale is recorded. Otherwise the cashier could think that the warning is about the next
+ * customer.
+ */
 export function endChargeWarning(): void {
   const endsAt = warningMayEndAt;
-  // A later warning has a time of its own.
+  // A later warning has its own time.
   setTimeout(() => endsAt === warningMayEndAt && endToasts('charge'), endsAt - performance.now());
 }

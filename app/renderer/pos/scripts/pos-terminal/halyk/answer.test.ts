@@ -17,7 +17,7 @@ afterEach(() => vi.useRealTimers());
 
 const terminal = { id: 1, ip_address: '10.0.0.5', terminal_type: 'halyk' };
 
-test('amounts are read however the terminal writes them', () => {
+test('an amount is read correctly in every form in which the terminal writes it', () => {
   const written = [
     '3.00 тг.',
     '1 234,50 ₸',
@@ -53,7 +53,7 @@ test.each([
   [{ status: 'Success' }, 'open'],
   [{}, 'open'],
   [{ result: 1, msg: 'Time out' }, 'declined'],
-])('%j is %s', (d, verdict) => {
+])('the answer %j means that the payment is %s', (d, verdict) => {
   expect([_halykPaid(d), _halykUncertain(d)]).toEqual([verdict === 'paid', verdict === 'open']);
 });
 
@@ -73,12 +73,12 @@ test.each<[string, Record<string, unknown>, boolean, boolean]>([
   ['a payment of the same sum', { ...refunded, receiptInfo: 'PURCHASE' }, true, false],
   ['a refund of another sum', { ...refunded, amount: '2999' }, true, false],
   ['a decline', { result: '1', msg: 'Time out', amount: '0.00' }, false, false],
-])('a refund of 3 000 ₸ is answered with %s', (_, d, isOthers, mayBeThis) => {
+])('a refund of 3 000 ₸ recognises whether an answer is its own: %s', (_, d, isOthers, mayBeThis) => {
   const refund = { ...newOperation(terminal, 'refund', 3000), baseline: _halykFingerprint(earlierRefund) };
   expect([isOfOtherOperation(d, refund), isLikelyMatch(d, refund)]).toEqual([isOthers, mayBeThis]);
 });
 
-test('a payment knows its answer by its number, be that a text or not', () => {
+test('a payment recognises its answer by the number, which may come as a text or as a number', () => {
   const payment = { ...newOperation(terminal, 'payment', 3000), number: '263601117061' };
   const answers = [263601117061, ' 263601117061', '263601117062'].map((uniqueId) => ({
     ...refunded,
@@ -87,7 +87,7 @@ test('a payment knows its answer by its number, be that a text or not', () => {
   expect(answers.map((d) => isOfOtherOperation(d, payment))).toEqual([false, false, true]);
 });
 
-test('a success always has a number and a method', () => {
+test('the result of a successful operation always has a transaction number and a method', () => {
   const payment = { ...newOperation(terminal, 'payment', 5), number: 'U1' };
   const refund = { ...newOperation(terminal, 'refund', 5), refundRrn: 'R1', fallbackMethod: 'halyk_qr' };
   expect(_halykSuccess({ channel: '9' }, payment)).toMatchObject({
@@ -97,7 +97,7 @@ test('a success always has a number and a method', () => {
   expect(_halykSuccess({ channel: 8 }, refund)).toMatchObject({ transactionId: 'R1', method: 'halyk_qr' });
 });
 
-test('identifiers rise, also within one millisecond and when the clock is set back', () => {
+test('each new payment number is higher than the last, even in the same millisecond or when the clock is set back', () => {
   vi.useFakeTimers({ now: new Date(2028, 11, 31, 14, 7, 33, 456) });
   const ids = [_halykUniqueId(), _halykUniqueId()];
   vi.setSystemTime(new Date(2028, 0, 1));
@@ -124,12 +124,12 @@ test.each<[object | string, string, string, object]>([
   [{ channel: 10 }, '', '636', { manual: 'оплата FacePay' }],
   [{ channel: 11 }, '', '636', { manual: 'оплата WeChat Pay' }],
   [{ channel: 5 }, '', 'NO-RRN-1', { manual: 'терминал не передал номер операции (RRN)' }],
-])('the refund of %j (%s) goes its own way', (cheque, method, rrn, plan) => {
+])('the refund request fits the way in which the customer paid: %j (%s)', (cheque, method, rrn, plan) => {
   const terminal_cheque_data = typeof cheque === 'string' ? cheque : JSON.stringify(cheque);
   expect(_halykRefundRequest(3000, method, rrn, { terminal_cheque_data })).toEqual(plan);
 });
 
-test('the terminal’s words are put into the cashier’s', () => {
+test('the terminal’s answers and errors become texts that the cashier understands', () => {
   const answers = [
     { amount: 4350, dateTime: '05.03.26 14:07:33', channel: 7, receiptInfo: 'PURCHASE' },
     { amount: '3.00 тг.', cardNo: '****4417', receiptInfo: 'REFUND' },

@@ -76,11 +76,11 @@ test.each<[string, string | null, string | null]>([
   ['the same in other words', web('не удалось подключиться'), `не удалось подключиться${NOT_FROM_BROWSER}`],
   ['another fault of the server', web('Нет доступа'), 'Нет доступа'],
   ['a server that says nothing', web(''), 'Нет связи'],
-])('the cashier is told what to do: %s', (_, told, words) => {
+])('each answer or error of the terminal becomes a text for the cashier: %s', (_, told, words) => {
   expect(told).toBe(words);
 });
 
-test('each of the terminal’s own codes has its words', () => {
+test('each error code of the terminal has its own text', () => {
   const told = [100, 101, 102, 103, 104, 106, 108].map((statusCode) => api({ statusCode }));
   expect(told).toEqual([
     'Нет интернета у терминала.',
@@ -93,7 +93,7 @@ test('each of the terminal’s own codes has its words', () => {
   ]);
 });
 
-test('only a refused token is renewed', () => {
+test('other errors do not count as an expired token', () => {
   const answers = [{ statusCode: 403 }, { statusCode: 500, raw: '' }, { error: 'session expires' }, null];
   expect(answers.filter(_isTokenExpiredResp)).toEqual([]);
 });
