@@ -54,15 +54,15 @@ export function _mixedRefill(typed?: string): void {
 function inputToFill(typed?: string): MixedInput | null {
   if (typed === 'mixedCash') return _mixedCardManual ? null : 'mixedCard';
   if (typed === 'mixedCard') {
-    // The cashier has typed the cash part and now types the card part. If both are less than the total, the
-    // till calculates the left part again. It remembers a banknote (`_mixedNote`) and tries it again with
-    // each further digit of the card part.
+    // The cashier has typed the cash part and now types the card part. If both together are less than the
+    // total, the till calculates the left part again. It remembers a banknote (`_mixedNote`) and tries it
+    // again with each further digit of the card part.
     if (_mixedCashManual) _mixedNote = typedText('mixedCash');
     const isNote = _mixedNote !== '' && selectedBankAccountIdLeft === null;
     if (_mixedCashManual || isNote) {
       setTypedText('mixedCash', _mixedNote);
-      // If the card part was only erased to type it again, the customer has still given no more cash than
-      // before.
+      // If the card part is empty, it is only being typed again. The customer has still given no more cash
+      // than before.
       _mixedCashManual = getMixedSplit().state !== 'short' || typedAmount('mixedCard') === 0;
     }
     return _mixedCashManual ? null : 'mixedCash';
@@ -90,7 +90,8 @@ export function setExactMixedAmount(): void {
     _mixedExact = 'mixedCard';
     _mixedCardManual = true;
   }
-  // The field with the typed amount is complete, too, even if its amount stays the same.
+  // The amount in the chosen field is complete now, even if it has not changed. So the next digit begins a
+  // new one.
   setNumberOrigin(`${currentPaymentInput}Input`);
   fillWithRemainder(_mixedExact);
   _updateMixedAutoHint();

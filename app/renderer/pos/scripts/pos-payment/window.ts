@@ -55,8 +55,8 @@ import { enablePayButton } from './pay-button.ts';
 let isWaitingForScans = false;
 
 /**
- * Goods that were scanned a moment ago belong to this customer. So the window opens when they are in the
- * total.
+ * Goods that were scanned a moment ago belong to this customer. So the window opens only after they are in
+ * the total.
  */
 export function openPaymentModal(): void {
   if (!isWaitingForScans) openAfterScans();
@@ -65,8 +65,8 @@ export function openPaymentModal(): void {
 function openAfterScans(): void {
   const scans = scansUnderWay();
   if (!isWaitingForScans) setNumberOrigin('receivedInput', null);
-  // If the cashier has typed the received sum too early, it went into the search and is lost. Then the till
-  // asks for it again. Otherwise Enter would take the exact total.
+  // If the cashier has typed the received sum too early, it went into the search and is lost. With this mark
+  // the till asks for it again. Otherwise Enter would pay the exact total.
   const mayBeSum = isWaitingForScans ? /^\d+$/ : /^\d{3,7}$/;
   if (!scans && mayBeSum.test(fieldText('searchInput'))) setNumberOrigin('receivedInput', 'taken');
   setWaitingForScans(scans !== undefined);
@@ -121,7 +121,8 @@ export function showResumedPayment(payment: Payment & Pick<Sale, 'total' | 'cust
 }
 
 /**
- * A running sale keeps the window open. Otherwise it would go on unseen, and its receipt would look unpaid.
+ * A running sale must keep its window open. Otherwise it would go on unseen, and its receipt would look
+ * unpaid.
  */
 export function isPaymentLocked(): boolean {
   if (!window.saleUnderWay?.()) return false;
@@ -204,8 +205,8 @@ const startTab: Record<PaymentMethod, () => void> = {
 };
 
 /**
- * Called after a touch on a field or a failed payment: the next digit begins a new amount. But banknotes are
- * still added up.
+ * Called after a touch on a field or a failed payment: the next digit begins a new amount. An amount of
+ * banknotes can still get more banknotes.
  */
 export function endAmountEntry(): void {
   const fields = amountInputs.map((input) => `${input}Input`);

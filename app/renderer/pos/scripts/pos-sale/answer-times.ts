@@ -1,6 +1,6 @@
 import { posNetErrKind, posWaitNote } from '../pos-core/index.ts';
 
-/** In milliseconds. A connection that has not failed for this long counted as good. */
+/** In milliseconds. A connection without a failure for this long counts as good. */
 const GOOD_LINK_MS = 120_000;
 
 let _posSaleSentAt = 0;

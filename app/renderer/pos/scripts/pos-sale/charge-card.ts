@@ -25,7 +25,7 @@ export async function takeCardPart(sale: Sale, isWithoutServer: boolean): Promis
   const accountId = sale.banks.bank_account_id_left;
   if (charge?.second?.amount === amount && charge.second.accountId === accountId) return true;
   // With a `charge`, its field `second` remembers that this part is paid, also after a reload, until the
-  // money must be returned. Only without a `charge` does `confirmDoneByHand` remember it.
+  // money must be returned. Without a `charge`, `confirmDoneByHand` remembers it under the operation id.
   if (!(await confirmDoneByHand('payment', amount, accountId, charge ? undefined : operation_id))) {
     window._warnTerminalChargedNoSale?.();
     return false;
@@ -73,8 +73,8 @@ function attachCharge(sale: Sale, result: TerminalResult, terminalId = 0): void 
 }
 
 /**
- * Every payment that goes to no terminal calls this. Stops it if the customer may already have paid by card,
- * and shows the reason.
+ * Called by every payment that goes to no terminal. Stops the payment if the customer may already have paid
+ * by card, and shows the reason.
  */
 export function stopForUnusedCharge(sale: Sale): boolean {
   turnIntoOrphanCharge();

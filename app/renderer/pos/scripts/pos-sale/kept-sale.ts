@@ -28,7 +28,7 @@ export type KeptSale = {
   loyalty?: { member: LoyaltyMember; spend: number };
 };
 
-/** In a browser only the cashier who has made a sale can finish it, so each cashier has a key. */
+/** In a browser only the cashier who has made a sale can finish it, so the key contains the cashier's id. */
 const storageKey = () => `posSaleUnderWay:${currentCashier()?.id ?? 0}`;
 
 /** When a page is left, its requests break off. That does not count as an answer to the sale. */
@@ -82,12 +82,12 @@ export function markSaleUnanswered(kept = keptSale): void {
   if (kept && !isLeavingPage) saveKeptSale({ givenUpAt: Date.now(), ...kept, isGivenUp: true });
 }
 
-/** Called when one try has ended. */
+/** Called when a try to sell has ended. A sale that got no answer stays kept for the next try. */
 export function dropAnsweredSale(): void {
   if (!keptSale?.isGivenUp && !isLeavingPage) saveKeptSale(repeatedSale);
 }
 
-/** Called when the receipt has ended. */
+/** Called when the receipt has ended, sold or emptied, so that no next try can follow. */
 export function dropUnansweredSale(): void {
   repeatedSale = null;
   if (keptSale?.isGivenUp) saveKeptSale(null);

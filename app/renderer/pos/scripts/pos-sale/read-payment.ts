@@ -13,7 +13,10 @@ import { getMixedSplit, markShort } from '../pos-payment/index.ts';
 import { unansweredSale } from './kept-sale.ts';
 import type { Payment } from './records.ts';
 
-/** Returns a text if the receipt can't be paid: the reason. After that, the next digit begins a new sum. */
+/**
+ * Returns the payment, or a text with the reason why the receipt can't be paid. After such a text the next
+ * digit begins a new sum.
+ */
 export function readPayment(): Payment | string {
   const payment = readPaymentFields();
   if (typeof payment === 'string') markShort();
@@ -29,7 +32,7 @@ function readPaymentFields(): Payment | string {
   if (paymentMethod === 'card') return { ...payment, card_amount: total };
   if (paymentMethod === 'debt') return window.selectedCustomerForDebt ? payment : 'Не выбран клиент';
   const isMixed = paymentMethod === 'mixed';
-  // In a mixed payment, don't advise "БЕЗ СДАЧИ": it would charge the card with money that the customer has
+  // In a mixed payment, don't advise "БЕЗ СДАЧИ": it would charge the card for money that the customer has
   // paid in cash.
   const inputs = isMixed ? ['mixedCash', 'mixedCard'] : [currentPaymentInput];
   if (inputs.some((input) => numberOriginOf(`${input}Input`) === 'taken'))

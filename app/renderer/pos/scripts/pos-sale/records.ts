@@ -94,7 +94,7 @@ interface PrintedLine {
   chosen_components: CartLine['chosen_components'] | null;
 }
 
-/** What a sale gets when it is recorded. `_local` marks a sale that only this till has. */
+/** The data that a sale gets when it is recorded. `_local` marks a sale that only this till has. */
 export interface RecordedSale {
   receipt_number: string;
   change: number;

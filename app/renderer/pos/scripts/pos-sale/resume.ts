@@ -31,7 +31,8 @@ export async function resumeSale(): Promise<void> {
   }
   showToast(`Оплата была прервана — завершаю чек на ${total}`, 'warning', NOTICE_MS);
   showResumedPayment(sale);
-  // If the server refuses the sale now, it may still have booked the first try.
+  // If the server refuses the sale now, it may still have booked the first try. So the receipt stays marked
+  // as unanswered.
   if (!isDesktop()) markSaleUnanswered(kept);
   // The server would book the sale for the cashier who is signed in now. A record on the till names the right
   // cashier.
@@ -54,7 +55,8 @@ function restoreKeptSale({ sale, lines: kept, discounts, holds = [], loyalty, is
   adoptOperationId(sale.operation_id, lines);
   window.adoptHolds?.(holds, sold);
   if (sale.charge) rememberCharge(sale.charge);
-  // Bonuses can be spent only while the payment window is open.
+  // Bonuses can be spent only while the payment window is open, and an unanswered sale comes back without
+  // that window.
   if (loyalty) window.loyaltyPutBack?.(loyalty.member, isGivenUp ? 0 : loyalty.spend);
   renderCart();
   return { ...sale, sold };

@@ -25,8 +25,8 @@ export async function runSaleAttempt(attempt: () => Promise<void>): Promise<void
   isProcessingSale = true;
   endToasts('payment');
   endToasts('label');
-  // A sale on debt starts in another window. It opens the payment window, too, so that nobody can change the
-  // receipt.
+  // A sale on debt starts in another window. Open the payment window for it, too, so that nobody can change
+  // the receipt.
   const wasOpen = isWindowOpen('paymentModal');
   showWindow('paymentModal');
   const unlockPaymentWindow = lockPaymentWindow();

@@ -38,7 +38,7 @@ function paymentTerms({
 /** The earlier unanswered sale, if it had other goods or was paid in another way. */
 export function findConflictingSale(sale: Sale): Sale | null {
   const kept = unansweredSale();
-  // The program can't ask anybody while it is offline, but must still sell.
+  // While the program is offline, it can't ask the server about the earlier sale, but it must still sell.
   if (!kept || kept.onTill || isTillOffline()) return null;
   const earlier = kept.sale;
   const isSameGoods = earlier.operation_id === sale.operation_id;

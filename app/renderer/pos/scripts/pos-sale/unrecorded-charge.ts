@@ -82,7 +82,10 @@ export function rememberCharge(charge: Charge): void {
   dropOrphanCharge(charge);
 }
 
-/** Called when the sale of this charge is booked after all, or is being sent again. */
+/**
+ * Called when the sale of this charge is booked after all or is being sent again, or when the cashier has
+ * read about the charge.
+ */
 export function dropOrphanCharge(charge: Pick<Charge, 'operationId'>): void {
   orphanCharges = orphanCharges.filter(({ operationId }) => operationId !== charge.operationId);
   saveChargeNotes();
@@ -151,10 +154,10 @@ export function reclaimCharge(charge?: Charge): void {
 }
 
 /**
- * Warns about the oldest orphan and stops the payment. A press after the warning could be read goes through.
- * If the orphan has paid for the whole `sale`, the text says with which bank the sale can still be recorded.
- * If that bank is already chosen, the sum has changed, and the same advice would only lead to a second
- * charge.
+ * Stops the payment and warns about the oldest orphan. A later press passes, once the warning could be read.
+ * If the orphan has paid for the whole `sale`, the text advises to go back to its bank, where the sale can be
+ * recorded with it. If that bank is already chosen, the sum has changed, and this advice would only lead to a
+ * second charge.
  */
 export function stopForOrphanCharge(
   pressedAt: number,

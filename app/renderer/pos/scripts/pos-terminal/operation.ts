@@ -34,7 +34,7 @@ export interface TerminalAttempt {
   isRestored?: boolean;
   /** The cashier has answered a window that names the sum and says that the result is unknown. */
   isTold?: boolean;
-  /** The cashier was told that, and has asked for a new operation all the same. */
+  /** The cashier knew that the result is unknown, and has asked for a new operation all the same. */
   hasConsent?: boolean;
   /**
    * The cashier has let another customer's operation go first. The customer of this attempt is still stopped.
@@ -169,13 +169,14 @@ export const mayStillRun = ({ startedAt }: TerminalAttempt) =>
 const SAME_CUSTOMER_MS = 300_000;
 
 /**
- * This is only a guess. It is enough for a warning, but never for using the money of one attempt for the
- * other.
+ * Whether both attempts may be from the same customer. This guess is enough for a warning, but never for
+ * using the money of one attempt for the other.
  */
 export function mayBeSameCustomer(earlier: TerminalAttempt, op: TerminalAttempt): boolean {
   if (earlier.operation !== op.operation) return false;
   if (isRefund(op)) return earlier.refundRrn === op.refundRrn;
-  // A restored receipt that was not parked by this page counts as a new one, and may have got more goods.
+  // A restored receipt that this page has not parked counts as a new one, and may have got more goods. So it
+  // may belong to any earlier attempt.
   if (earlier.receiptSeq === op.receiptSeq || (op.isRestored && !isReceiptParked(earlier))) return true;
   if (earlier.receiptSeq !== undefined) return false;
   return earlier.amount === op.amount || op.startedAt - earlier.startedAt < SAME_CUSTOMER_MS;

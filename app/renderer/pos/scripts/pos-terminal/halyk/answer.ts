@@ -28,8 +28,8 @@ export const _halykChannel = (d: HalykAnswer) =>
 export const _halykOk = (d: HalykAnswer) => asText(d.result) === '0';
 
 /**
- * The bank did not answer, or the terminal took the operation back by itself. The customer's money may still
- * be blocked.
+ * A decline after which the customer's money may still be blocked: the bank did not answer, or the terminal
+ * took the operation back by itself.
  */
 const _halykUncertainDecline = (d: HalykAnswer) =>
   /no response|reversal/i.test(`${asText(d.status)} ${asText(d.msg)}`);

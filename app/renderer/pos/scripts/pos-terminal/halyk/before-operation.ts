@@ -94,13 +94,13 @@ async function checkConnection(op: Operation, untilCancel: UntilCancel): CheckRe
 }
 
 /**
- * Reads the terminal's last operation. By it the till later recognises the new operation, and now finds out
- * how an earlier one has ended.
+ * Reads the terminal's last operation. It shows how an earlier attempt has ended, and later tells the new
+ * operation from earlier ones.
  */
 async function readBaseline(op: Operation, untilCancel: UntilCancel): CheckResult {
   let { d, error } = await untilCancel(_halykCall(op.terminal, 'preResp', undefined, BASELINE_TIMEOUT_MS));
-  // Old attempts don't stop the new operation here. Otherwise a terminal that never answers this question
-  // could take no payment again.
+  // Look for a recent attempt whose result is still needed. Older ones must not stop the new operation:
+  // otherwise a terminal that never answers this question could take no payment again.
   const earlier = earlierAttempts(op).find(
     ({ isQuiet, isOvertaken, hasConsent, startedAt }) =>
       !isQuiet && !isOvertaken && !hasConsent && Date.now() - startedAt < UNCLAIMED_TTL_MS,
@@ -132,8 +132,8 @@ async function _halykCheckUnresolved(
     const mustAsk = outcome !== 'over' && (isNew || mayBeSameCustomer(earlier, op));
     if (typeof outcome === 'object') await reportEarlierSuccess(op, earlier, outcome);
     else if (mustAsk && !earlier.isQuiet && !earlier.hasConsent) obstacles.push(earlier);
-    // The attempt stays open, because its receipt may come back. Without a baseline no later operation is
-    // taken for it.
+    // The attempt stays open, because its receipt may come back. Its baseline is removed, so that no later
+    // operation is taken for it.
     else if (outcome === 'lost' && !isExpiredPayment(earlier) && !earlier.isQuiet && !earlier.hasConsent) {
       saveOpenAttempt(Object.assign(earlier, { baseline: null }));
     } else if (outcome !== 'running') closeAttempt(earlier);
@@ -152,8 +152,8 @@ async function askAboutObstacle(op: Operation, earlier: TerminalAttempt): CheckR
   markAttemptTold(earlier);
   earlier[mayBeSameCustomer(earlier, op) ? 'hasConsent' : 'isOvertaken'] = choice.retry;
   if (!choice.retry || !isRefund(op)) return choice;
-  // A payment starts again when the cashier presses "ОПЛАТА" again, but a refund has no such second press. So
-  // it goes on here, and asks the terminal again, because that may have finished meanwhile.
+  // A payment starts again when the cashier presses "ОПЛАТА" again. A refund has no second press, so it goes
+  // on here. It repeats the checks, because the terminal may have finished meanwhile.
   showTerminalWaitModal(op);
   return _halykBeforeOperation(op);
 }

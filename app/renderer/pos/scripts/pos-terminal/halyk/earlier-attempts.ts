@@ -84,8 +84,8 @@ export async function checkHalykAttempt(op: TerminalAttempt & Partial<Operation>
 }
 
 /**
- * Asks when the operation must have ended. The till does not wait for the next operation on that terminal,
- * because there may be none today.
+ * Waits until the operation must have ended, and then asks for its result. The till asks by itself, because
+ * perhaps nobody uses that terminal again today.
  */
 export async function checkHalykAttemptLater(op: TerminalAttempt & Partial<Operation>): Promise<void> {
   if (!isAttemptOpen(op)) return;

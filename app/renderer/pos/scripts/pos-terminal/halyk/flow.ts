@@ -1,6 +1,6 @@
 /**
- * A Halyk payment or refund: first the checks, then one long request, then the decision what its answer, or a
- * missing answer, means.
+ * A Halyk payment or refund: first the checks, then one long request, then its answer. If the answer is lost,
+ * the till looks for the result.
  */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { showToast } from '../../pos-core/index.ts';

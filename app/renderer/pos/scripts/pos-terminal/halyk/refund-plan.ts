@@ -1,7 +1,4 @@
-/**
- * Prepares the refund request for a Halyk terminal. The data by which the terminal finds the payment depend
- * on how the customer paid.
- */
+/** Prepares the refund request for a Halyk terminal. Its fields depend on how the customer paid. */
 import { isRecord } from '../../../../../records/result.ts';
 import type { SaleTerminalFields } from '../../../../../records/terminal.ts';
 import {

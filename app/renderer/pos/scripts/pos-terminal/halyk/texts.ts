@@ -39,8 +39,8 @@ export function _halykDeclineText(d: HalykAnswer, operation: OperationKind): str
 }
 
 /**
- * Advice for the case that the till has not reached the terminal. In all other cases the cashier must not be
- * sent to the terminal's own menu, because the money may already have moved.
+ * Added when the till could not reach the terminal. In all other cases money may already have moved, so the
+ * cashier must not be sent to the terminal's own menu.
  */
 const manualAdvice = {
   setup: ' Порядок настройки — кнопка «Инструкция» вверху окна.',

@@ -52,8 +52,8 @@ const toLateSuccess = (attempt: TerminalAttempt, state: KaspiAnswer): LateSucces
 });
 
 /**
- * Another tab of the browser may be waiting for this payment. These seconds are enough for it to notice the
- * success and to record its sale.
+ * Another tab of the browser may be waiting for this payment. It needs a few seconds to notice the success
+ * and to record its sale, so the notes are read only after that.
  */
 async function isUnclaimedByOtherTabs(attempt: TerminalAttempt): Promise<boolean> {
   await pause(2 * WATCH_EVERY_MS);
@@ -62,12 +62,13 @@ async function isUnclaimedByOtherTabs(attempt: TerminalAttempt): Promise<boolean
 }
 
 /**
- * Keeps asking for the result in the background. After `MAX_OPERATION_MS` the next operation on that terminal
- * asks.
+ * Keeps asking for the result in the background, for at most `MAX_OPERATION_MS`. After that, the next
+ * operation on the terminal asks.
  */
 export async function watchKaspiAttempt(op: TerminalAttempt & Partial<Operation>): Promise<void> {
   const end = performance.now() + MAX_OPERATION_MS;
-  // If this page has started the operation, the cashier was told at once when pressing "Отменить".
+  // Only a page that was loaded later must still warn that the sum stands on the terminal. The first page did
+  // so when the cashier pressed "Отменить".
   let isTold = Boolean(op.terminal);
   while (op.number && isAttemptOpen(op) && performance.now() < end) {
     await pause(WATCH_EVERY_MS);

@@ -53,8 +53,8 @@ export async function askProcessState(
 export const isFinalState = ({ status }: KaspiAnswer) => status === 'success' || status === 'fail';
 
 /**
- * Makes the terminal ask its bank. The terminal refuses that when the operation has ended meanwhile. Then its
- * normal state is read.
+ * Makes the terminal ask its bank. If the operation has ended meanwhile, the terminal refuses that, and its
+ * normal state is read instead.
  */
 export async function refreshProcessState(terminal: TerminalRecord, processId: string): Promise<KaspiAnswer> {
   const state = await askProcessState(terminal, 'actualize', processId);

@@ -103,7 +103,7 @@ export function unknownOutcomeText(earlier: TerminalAttempt): string {
 export const isOldPayment = (attempt: TerminalAttempt) =>
   !isRefund(attempt) && Date.now() - attempt.startedAt > UNCLAIMED_TTL_MS;
 
-/** The customer of this payment will not come back for the receipt. */
+/** Whether the payment is so old that its customer will not come back for the receipt. */
 export const isExpiredPayment = (attempt: TerminalAttempt) =>
   isOldPayment(attempt) && !isReceiptParked(attempt);
 

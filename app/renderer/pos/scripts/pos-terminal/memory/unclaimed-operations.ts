@@ -40,7 +40,10 @@ export function removeUnclaimed(one: UnclaimedOperation | undefined): void {
   if (one) saveUnclaimed(unclaimedOperations.filter((other) => other !== one));
 }
 
-/** A restored receipt has no time limit, however long it was parked. */
+/**
+ * Whether a sale or refund can still use this money. For a restored receipt there is no time limit, however
+ * long it was parked.
+ */
 const isStillClaimable = (one: UnclaimedOperation) =>
   isRefund(one) ||
   (!isReceiptParked(one) &&
@@ -77,7 +80,10 @@ export function unclaimedRefundSums(terminalId: number, rrn: string): number[] {
   return unclaimedRefunds(terminalId, rrn).map(({ amount }) => amount);
 }
 
-/** For a refund that is recorded without a request to the terminal. */
+/**
+ * Takes over a refund that the terminal has already made, so that it can be recorded without another request
+ * to the terminal.
+ */
 export function claimTerminalRefund(
   terminalId: number,
   rrn: string,
@@ -112,7 +118,7 @@ export function releaseUnclaimedPayment(
 }
 
 export function terminalCartChanged(): void {
-  // A restored receipt only looks changed. Before it uses a payment, the sums are compared.
+  // A restored receipt only looks changed. Before a payment is used for it, the sums are compared.
   if (cart.length > 0 && globalThis._restoredPendingNumber) return;
   terminalContext.cartSeq = ++terminalContext.latestSeq;
   if (cart.length === 0) terminalContext.receiptSeq = terminalContext.cartSeq;

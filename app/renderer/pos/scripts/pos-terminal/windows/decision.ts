@@ -26,7 +26,8 @@ export interface DecisionOptions {
   /** The money may have moved. */
   ambiguous?: boolean;
   /**
-   * The sum of an earlier operation, if the terminal's screen shows that one. The cashier compares the two.
+   * Set when the terminal shows an earlier operation: its sum, which the cashier can compare with the
+   * terminal's screen.
    */
   amount?: number;
   /** More information, for example what the terminal says about its last operation. */
@@ -85,8 +86,8 @@ export function waitTerminalUserAction(op: Operation, decision: DecisionOptions)
 }
 
 /**
- * The window stays open until the cashier has confirmed the payment, because the card may be declined by
- * hand, too.
+ * The window stays open until the cashier has confirmed the payment, because the terminal may decline the
+ * card again.
  */
 const confirmPaidByHand = ({ amount, terminal }: Operation) =>
   confirmDoneByHand('payment', amount, terminal.account_id);
