@@ -1,6 +1,4 @@
-/**
- * The bank account that receives the card money. On the mixed tab, the left part can also go to an account.
- */
+/** The bank account for the card money. On the mixed tab, the left part can also go to an account. */
 import type { BankAccount } from '../../../../records/people.ts';
 import { makeElement } from '../../../lib/elements.ts';
 import { getRelevantBankAccounts } from '../../lib/bank-accounts.ts';
@@ -11,10 +9,7 @@ import { makeButton, markActive } from '../../lib/small-elements.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _updateMixedAutoHint, calculateMixedRemaining } from './mixed.ts';
 
-/**
- * The two halves of the mixed tab. Each has a label with the bank's name, an arrow, and a list that opens
- * below it.
- */
+/** The two halves of the mixed tab: each has the bank's name, an arrow, and a list that opens below it. */
 const leftHalf = {
   half: 'mixedCashHalf',
   tag: 'mixedCashBankTag',
@@ -43,9 +38,7 @@ const hasBankChoice = () => splitBankAccountsEnabled && bankAccounts.length > 0;
 
 const accountName = (id: number | null) => bankAccounts.find((account) => account.id === id)?.name;
 
-/**
- * Prepares the choice of the account for card money: on the card tab, or with `onMixedTab` on the mixed tab.
- */
+/** Prepares the choice of the account for card money, on the card tab or (`onMixedTab`) on the mixed tab. */
 export function showBankSelectIfNeeded(onMixedTab = false): void {
   const [only, second] = bankAccounts;
   const choosesFromList = hasBankChoice() && onMixedTab && second !== undefined;

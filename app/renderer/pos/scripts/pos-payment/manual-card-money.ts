@@ -7,9 +7,7 @@ import { formatTenge } from '../../lib/amounts.ts';
 import { createNotesStorage } from '../../lib/notes-storage.ts';
 import { _terminalConfirm } from '../pos-core/index.ts';
 
-/**
- * The accounts that have a terminal. The offline page needs this note, because it has no list of terminals.
- */
+/** The accounts with a terminal, noted for the offline page, because that has no list of terminals. */
 const notedAccounts = createNotesStorage('accountsWithTerminal', () => {});
 const confirmedPayments = new Set<string>();
 

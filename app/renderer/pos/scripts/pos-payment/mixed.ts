@@ -1,7 +1,4 @@
-/**
- * The mixed tab. Until the cashier has typed both amounts, the till fills the other field with the rest of
- * the total.
- */
+/** The mixed tab. Until both amounts are typed, the till fills the other field with the rest of the total. */
 
 import { formatTenge } from '../../lib/amounts.ts';
 import { findById, setShown, setText } from '../../lib/dom.ts';
@@ -61,8 +58,7 @@ function inputToFill(typed?: string): MixedInput | null {
     const isNote = _mixedNote !== '' && selectedBankAccountIdLeft === null;
     if (_mixedCashManual || isNote) {
       setTypedText('mixedCash', _mixedNote);
-      // If the card part is empty, it is only being typed again. The customer has still given no more cash
-      // than before.
+      // While the card part is being typed again, it is empty. The customer has still given no more cash.
       _mixedCashManual = getMixedSplit().state !== 'short' || typedAmount('mixedCard') === 0;
     }
     return _mixedCashManual ? null : 'mixedCash';
@@ -90,8 +86,7 @@ export function setExactMixedAmount(): void {
     _mixedExact = 'mixedCard';
     _mixedCardManual = true;
   }
-  // The amount in the chosen field is complete now, even if it has not changed. So the next digit begins a
-  // new one.
+  // The amount in the chosen field is complete now, even if it is the same. The next digit begins a new one.
   setNumberOrigin(`${currentPaymentInput}Input`);
   fillWithRemainder(_mixedExact);
   _updateMixedAutoHint();

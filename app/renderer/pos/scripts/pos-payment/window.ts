@@ -1,7 +1,4 @@
-/**
- * The payment window: how the receipt is paid, and how much change there is. A sale reads these values when
- * it starts.
- */
+/** The payment window: the way of paying, the amounts, the change. A sale reads them when it starts. */
 
 import type { PaymentMethod } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
@@ -54,10 +51,7 @@ import { enablePayButton } from './pay-button.ts';
 
 let isWaitingForScans = false;
 
-/**
- * Goods that were scanned a moment ago belong to this customer. So the window opens only after they are in
- * the total.
- */
+/** Opens the window only after the last scans are in the total, because those goods are this customer's. */
 export function openPaymentModal(): void {
   if (!isWaitingForScans) openAfterScans();
 }
@@ -75,9 +69,7 @@ function openAfterScans(): void {
   else scans.then(() => (listOpenWindows().length > 0 ? setWaitingForScans(false) : openAfterScans()));
 }
 
-/**
- * Whether the window will open in a moment. The cashier thinks that it is already open, and types into it.
- */
+/** Whether the window is about to open. The cashier thinks that it is already open, and types into it. */
 export function isPaymentWaiting(): boolean {
   return isWaitingForScans;
 }
@@ -120,10 +112,7 @@ export function showResumedPayment(payment: Payment & Pick<Sale, 'total' | 'cust
   dropFocus();
 }
 
-/**
- * A running sale must keep its window open. Otherwise it would go on unseen, and its receipt would look
- * unpaid.
- */
+/** A running sale keeps its window open. Otherwise it would go on unseen, and its receipt look unpaid. */
 export function isPaymentLocked(): boolean {
   if (!window.saleUnderWay?.()) return false;
   showReason('Идёт оплата — дождитесь её завершения');
@@ -256,8 +245,7 @@ export function paymentNumpadPress(key: string): void {
   else _mixedCardManual = isManual;
   if (input === 'mixedCash') _mixedNote = '';
   _mixedExact = null;
-  // If the amount was too long and is deleted, nothing is known about it. Then the other part must not become
-  // the whole total.
+  // If the typed amount was too long, it is unknown. Then the other part must not become the whole total.
   if (text) _mixedRefill(input);
   calculateMixedRemaining();
 }

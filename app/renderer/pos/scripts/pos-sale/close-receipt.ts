@@ -31,10 +31,7 @@ export function closeReceipt(sale: Sale, recorded: RecordedSale): void {
   for (const step of steps) runSafely(step);
 }
 
-/**
- * The sale is already recorded, so an error in a later step is only logged. It must not lead to a second
- * sale.
- */
+/** The sale is already recorded. So a later error is only logged, and must not lead to a second sale. */
 export function runSafely<Result>(step: () => Result): Result | undefined {
   try {
     return step();

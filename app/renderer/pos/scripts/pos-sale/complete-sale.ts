@@ -27,15 +27,12 @@ export async function completeSale(): Promise<void> {
   await runSaleAttempt(async () => {
     const sale = captureSale(payment);
     if (await resolveEarlierAttempt(sale)) return;
-    // Check only now whether the till is online. The card payment may take minutes, and the connection may be
-    // lost meanwhile.
+    // Check only now whether the till is online: the connection may be lost during the card payment.
     if (await takeCardPart(sale, isTillOffline())) await recordSale(sale, isSoldOnTill());
   });
 }
 
-/**
- * Returns true when this sale must not be sent, because an earlier one for the receipt is booked, or may be.
- */
+/** Returns true when this sale must not be sent, because an earlier one is booked, or may be. */
 export async function resolveEarlierAttempt(sale: Sale): Promise<boolean> {
   const earlier = findConflictingSale(sale);
   if (!earlier) return false;

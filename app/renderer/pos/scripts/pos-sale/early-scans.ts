@@ -33,8 +33,7 @@ export function keepTypedScan(code: string, finished: boolean): void {
   // Some scanners are as slow as a hand, but they never pause within a code. So keys that make up a valid
   // product code are always a scan.
   const isTyped = perKey >= HAND_KEY_MS && !isProductCode(textByKeyPosition);
-  // The notice does not show what was typed: it may be a PIN, for a function that does not work during a
-  // payment.
+  // The notice does not show what was typed. It may be a PIN, for a function that is off during a payment.
   if (isTyped) tellNotNoted('набранное');
   else if (code.length < SHORTEST_CODE) return;
   else if (finished) keepEarlyScan(code);
@@ -67,9 +66,8 @@ export function keepEarlyScan(scanned: string): void {
 }
 
 /**
- * Whether this code belongs to goods that are just being paid for. While the customer packs them, a scanner
- * that is always on reads them again. Packs and bags with their own codes can be told from the next
- * customer's.
+ * Whether these goods are just being paid for: a scanner that is always on reads them again while the
+ * customer packs them. The next customer's packs and bags can be distinguished only by codes of their own.
  */
 function isOnPaidReceipt(code: string): boolean {
   const label = parseWeightBarcode(code);
@@ -97,9 +95,7 @@ export function takeEarlyScans(): string[] {
   return finishedCodes;
 }
 
-/**
- * The sale has failed, and its receipt is still open. The codes that were scanned meanwhile are not on it.
- */
+/** If codes are left, the sale has failed, and its receipt is still open. These codes are on no receipt. */
 export function warnOfLostScans(codes: string[]): void {
   if (codes.length > 0) tellIncomplete();
 }

@@ -29,8 +29,7 @@ export async function completeSaleWithOfd(): Promise<void> {
   await runSaleAttempt(async () => {
     const sale: Sale = { ...captureSale(payment), force_ofd: true };
     if ((await resolveEarlierAttempt(sale)) || stopForUnusedCharge(sale)) return;
-    // Try the server even if the till counts as offline, because the customer is waiting for the fiscal
-    // receipt.
+    // Try the server even if the till counts as offline: the customer waits for the fiscal receipt.
     await recordSale(sale, isDesktop() && _isLocalShiftMode());
   });
   enableFiscalButton();

@@ -74,10 +74,7 @@ export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
 /** The kept sale of the open receipt, if it got no answer. Its lines are those of that time. */
 export const unansweredSale = () => (keptSale?.isGivenUp ? keptSale : undefined);
 
-/**
- * Nobody knows whether the server has booked the sale. Its lines and its operation id are kept for the next
- * try.
- */
+/** The server may have booked the sale or not. Lines and operation id are kept for the next try. */
 export function markSaleUnanswered(kept = keptSale): void {
   if (kept && !isLeavingPage) saveKeptSale({ givenUpAt: Date.now(), ...kept, isGivenUp: true });
 }
@@ -93,10 +90,7 @@ export function dropUnansweredSale(): void {
   if (keptSale?.isGivenUp) saveKeptSale(null);
 }
 
-/**
- * Does not wait for the disk, so that no customer waits for it either. The host has the message before the
- * sale is sent.
- */
+/** Does not wait for the disk, so that no customer has to. The host has the message before the request. */
 function saveKeptSale(kept: KeptSale | null): void {
   keptSale = kept;
   const keep = window.DesktopBridge?.keepSaleUnderWay;

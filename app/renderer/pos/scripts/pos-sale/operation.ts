@@ -36,10 +36,7 @@ export function adoptOperationId(id: string, lines: CartLine[]): void {
   _lastCartHash = getCartHash(lines);
 }
 
-/**
- * Called when the receipt has ended, sold or emptied. The next customer may buy the same goods, and needs a
- * new id.
- */
+/** The receipt has ended, sold or emptied. The next customer may buy the same goods, and needs a new id. */
 export function forgetOperation(): void {
   _lastOperationId = null;
   _lastCartHash = null;

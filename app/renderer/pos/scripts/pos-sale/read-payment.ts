@@ -1,7 +1,4 @@
-/**
- * Reads the payment window when the cashier presses "ОПЛАТА", and checks whether the receipt can be paid like
- * this.
- */
+/** Reads the payment window when the cashier pays, and checks whether the receipt can be paid like this. */
 
 import { formatTenge } from '../../lib/amounts.ts';
 import { fieldAmountText } from '../../lib/fields.ts';
@@ -32,8 +29,8 @@ function readPaymentFields(): Payment | string {
   if (paymentMethod === 'card') return { ...payment, card_amount: total };
   if (paymentMethod === 'debt') return window.selectedCustomerForDebt ? payment : 'Не выбран клиент';
   const isMixed = paymentMethod === 'mixed';
-  // In a mixed payment, don't advise "БЕЗ СДАЧИ": it would charge the card for money that the customer has
-  // paid in cash.
+  // In a mixed payment, "БЕЗ СДАЧИ" would charge the card for money that the customer has paid in cash. So
+  // don't advise it there.
   const inputs = isMixed ? ['mixedCash', 'mixedCard'] : [currentPaymentInput];
   if (inputs.some((input) => numberOriginOf(`${input}Input`) === 'taken'))
     return `Наберите сумму заново${isMixed ? '' : ' или нажмите «БЕЗ СДАЧИ»'}`;

@@ -16,9 +16,7 @@ const terminalFields = [
   'payment_terminal_id',
 ] as const;
 
-/**
- * How the receipt is paid. `received` is the money from the customer, `change` is the money that goes back.
- */
+/** How the receipt is paid. `received` comes from the customer, and `change` goes back. */
 export interface Payment {
   payment_method: PaymentMethod;
   received: number;

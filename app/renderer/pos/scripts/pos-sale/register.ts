@@ -18,17 +18,14 @@ async function _loadDeviceRegisterId(): Promise<void> {
   }
 }
 
-/**
- * The register that gets the money. 0 if none is known: then the server takes the register of the cashier's
- * shift.
- */
+/** The register that gets the money. If it is 0, the server takes the register of the cashier's shift. */
 export function _saleRegisterId(): number {
   const fromDocument = typeof POS_REGISTER_ID === 'undefined' ? 0 : POS_REGISTER_ID;
   const known = [currentShift?.register_id, _deviceRegisterId, fromDocument, currentCashier()?.register_id];
   return known.map(Number).find((id) => id > 0) ?? 0;
 }
 
-/** The same, but right after the start of the page the register may still have to be read from the host. */
+/** Like `_saleRegisterId`, but right after the page's start it first reads the register from the host. */
 export async function _saleRegisterIdForLocal(): Promise<number> {
   if (!(Number(currentShift?.register_id) > 0) && !_deviceRegisterId) {
     await Promise.race([_loadDeviceRegisterId(), pause(REGISTER_WAIT_MS)]);

@@ -31,11 +31,9 @@ export async function resumeSale(): Promise<void> {
   }
   showToast(`Оплата была прервана — завершаю чек на ${total}`, 'warning', NOTICE_MS);
   showResumedPayment(sale);
-  // If the server refuses the sale now, it may still have booked the first try. So the receipt stays marked
-  // as unanswered.
+  // If the server refuses the sale now, it may still have booked the first try. So keep it as unanswered.
   if (!isDesktop()) markSaleUnanswered(kept);
-  // The server would book the sale for the cashier who is signed in now. A record on the till names the right
-  // cashier.
+  // The server would book the sale for the present cashier. A record on the till names the right one.
   const isOtherCashiers = sale.cashier.cashier_id !== currentCashier()?.id;
   const onTill =
     isDesktop() && (kept.onTill || isOtherCashiers || window.isOfflineMode === true || !isOnline);
@@ -55,8 +53,7 @@ function restoreKeptSale({ sale, lines: kept, discounts, holds = [], loyalty, is
   adoptOperationId(sale.operation_id, lines);
   window.adoptHolds?.(holds, sold);
   if (sale.charge) rememberCharge(sale.charge);
-  // Bonuses can be spent only while the payment window is open, and an unanswered sale comes back without
-  // that window.
+  // Bonuses are spent only in the open payment window. An unanswered sale comes back without it.
   if (loyalty) window.loyaltyPutBack?.(loyalty.member, isGivenUp ? 0 : loyalty.spend);
   renderCart();
   return { ...sale, sold };

@@ -25,8 +25,7 @@ export async function runSaleAttempt(attempt: () => Promise<void>): Promise<void
   isProcessingSale = true;
   endToasts('payment');
   endToasts('label');
-  // A sale on debt starts in another window. Open the payment window for it, too, so that nobody can change
-  // the receipt.
+  // A sale on debt starts in another window. Then this one is opened, too, so that the receipt can't change.
   const wasOpen = isWindowOpen('paymentModal');
   showWindow('paymentModal');
   const unlockPaymentWindow = lockPaymentWindow();

@@ -79,10 +79,7 @@ function logSaveFailure(error: unknown): SaveResult {
   return {};
 }
 
-/**
- * Stores the sale on the disk, and then closes the receipt. If a sale is saved again, it replaces its first
- * record.
- */
+/** Stores the sale on the disk, and then closes the receipt. A second save replaces the first record. */
 async function saveSale(sale: Sale, payload?: SalePayload): Promise<SaveResult> {
   const register = await _saleRegisterIdForLocal();
   const record = offlineSale(sale, localReceiptNumber(new Date()), register, payload);

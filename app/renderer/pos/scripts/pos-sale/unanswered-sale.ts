@@ -98,8 +98,8 @@ export async function findBookedSale(earlier: Sale, sale: Sale): Promise<Sale | 
 }
 
 /**
- * The customer has taken back the banknote of the booked try. So the change is for the money that is handed
- * over now.
+ * The customer has taken back the banknote of the booked try. So the change is calculated from the money that
+ * is handed over this time.
  */
 export function withCashHandedOver({ received, banks }: Sale, booked: Sale): Sale {
   // What goes to a second bank account is not cash.

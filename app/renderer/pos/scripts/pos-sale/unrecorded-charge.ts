@@ -16,9 +16,7 @@ export interface Charge {
   result: TerminalResult;
   terminalId: number;
   accountId: number;
-  /**
-   * The other part of the same sale, which the cashier has taken by hand on the terminal of a second bank.
-   */
+  /** The left part of the same sale, which the cashier has taken by hand on a second bank's terminal. */
   second?: { amount: number; accountId?: number };
 }
 
@@ -144,10 +142,7 @@ export function addOrphanCharge(orphan: OrphanCharge): void {
   saveChargeNotes();
 }
 
-/**
- * The receipt is as it was, and can use its charge again, unless the cashier was already told to return the
- * money.
- */
+/** The receipt was changed back. It gets its charge again, unless the warning was already shown. */
 export function reclaimCharge(charge?: Charge): void {
   const orphan = orphanCharges.find(({ operationId }) => operationId === charge?.operationId);
   if (charge && orphan && orphan.warnedAt === undefined) rememberCharge(charge);
@@ -155,9 +150,8 @@ export function reclaimCharge(charge?: Charge): void {
 
 /**
  * Stops the payment and warns about the oldest orphan. A later press passes, once the warning could be read.
- * If the orphan has paid for the whole `sale`, the text advises to go back to its bank, where the sale can be
- * recorded with it. If that bank is already chosen, the sum has changed, and this advice would only lead to a
- * second charge.
+ * If the orphan has paid for the whole `sale`, the text advises to go back to its bank, where it can be used.
+ * If that bank is already chosen, the sum has changed, and this advice would only lead to a second charge.
  */
 export function stopForOrphanCharge(
   pressedAt: number,
@@ -268,19 +262,14 @@ function refuseParkingForOrphan(): boolean {
 
 let warningMayEndAt = 0;
 
-/**
- * Shows only the latest warning. These texts are long, and each one replaces the advice of the one before.
- */
+/** Shows only the latest warning. These texts are long, and each replaces the advice of the last one. */
 function showChargeWarning(text: string, ms: number, leastMs = 0): void {
   endToasts('charge');
   showToast(text, 'warning', ms, 'charge');
   warningMayEndAt = performance.now() + leastMs;
 }
 
-/**
- * Called when a sale is recorded. Otherwise the cashier could think that the warning is about the next
- * customer.
- */
+/** The sale is recorded. Now the cashier could think that the warning is about the next customer. */
 export function endChargeWarning(): void {
   const endsAt = warningMayEndAt;
   // A later warning has its own time.

@@ -28,17 +28,13 @@ export interface TerminalAttempt {
   receiptSeq?: number;
   /** The card pays only a part of the receipt: a mixed payment. */
   isPart?: boolean;
-  /**
-   * The receipt was parked and restored. It may already have been sent to the terminal before it was parked.
-   */
+  /** The receipt was parked and restored. The customer may have paid on the terminal before that. */
   isRestored?: boolean;
   /** The cashier has answered a window that names the sum and says that the result is unknown. */
   isTold?: boolean;
   /** The cashier knew that the result is unknown, and has asked for a new operation all the same. */
   hasConsent?: boolean;
-  /**
-   * The cashier has let another customer's operation go first. The customer of this attempt is still stopped.
-   */
+  /** The cashier has let another customer's operation go first. This customer is still stopped. */
   isOvertaken?: boolean;
   /** The till still looks for the result, but an unknown result no longer stops other operations. */
   isQuiet?: boolean;
@@ -54,10 +50,7 @@ export interface TerminalAttempt {
 /** A running attempt, from its first window to the cashier's last choice. */
 export interface Operation extends TerminalAttempt {
   terminal: TerminalRecord;
-  /**
-   * "echo": nothing that moves money was sent yet. "request": the till waits for the answer. "after": the
-   * wait is over.
-   */
+  /** "echo": no money request was sent yet. "request": the till waits for the answer. "after": it is over. */
   stage: 'echo' | 'request' | 'after';
   cancelRequested: boolean;
   /** What the cancel button of the wait window does at this moment. */

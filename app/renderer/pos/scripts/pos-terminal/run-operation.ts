@@ -1,7 +1,4 @@
-/**
- * Runs one operation of either bank. It always ends with a result, and an operation that may have moved money
- * stays noted.
- */
+/** Runs one operation of either bank. It always ends with a result. If money may have moved, a note stays. */
 import { errorText } from '../../../../records/result.ts';
 import type { TerminalResult } from '../../../../records/terminal.ts';
 import { closeAttempt, earlierAttempts, saveOpenAttempt } from './memory/open-attempts.ts';
@@ -11,10 +8,7 @@ import { logOperation, trackOperationFailure } from './telemetry.ts';
 import { waitTerminalUserAction } from './windows/decision.ts';
 import { hideTerminalWaitModal, showTerminalWaitModal } from './windows/wait.ts';
 
-/**
- * `afterwards` runs directly after the result is noted, without an `await`, so that no answer can arrive in
- * between.
- */
+/** `afterwards` runs right after the result is noted, without an `await`: no answer can come in between. */
 export async function runOperation(
   op: Operation,
   flow: () => Promise<TerminalResult>,

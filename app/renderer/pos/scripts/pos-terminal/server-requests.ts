@@ -1,7 +1,4 @@
-/**
- * Requests to the server about the shop's terminals. Each has a timeout, because a payment may be waiting for
- * the answer.
- */
+/** Requests to the server about terminals. Each has a timeout, because a payment may wait for the answer. */
 import { askServer, isTimedOut, type Reply, type RequestOptions, replyError } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
 

@@ -1,7 +1,4 @@
-/**
- * Starts a payment or a refund on a terminal. Neither function rejects. The caller records the sale or the
- * refund.
- */
+/** Starts a payment or refund on a terminal. Neither function rejects. The caller records the result. */
 import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
 import { isWindowOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';

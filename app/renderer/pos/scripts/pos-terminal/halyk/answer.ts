@@ -34,17 +34,12 @@ export const _halykOk = (d: HalykAnswer) => asText(d.result) === '0';
 const _halykUncertainDecline = (d: HalykAnswer) =>
   /no response|reversal/i.test(`${asText(d.status)} ${asText(d.msg)}`);
 
-/**
- * The only check whether an answer confirms that the money has moved. Only QR bills have a check of their own
- * (`askQrBill`).
- */
+/** The only check whether money has moved. Only QR bills have a check of their own (`askQrBill`). */
 export function _halykPaid(d: HalykAnswer): boolean {
   return _halykOk(d) && !_halykUncertainDecline(d) && /^(success)?$/i.test(asText(d.status));
 }
 
-/**
- * Whether the answer leaves the result open. An answer that is neither paid nor uncertain is a clear decline.
- */
+/** Whether the answer leaves the result open. What is neither paid nor uncertain is a clear decline. */
 export function _halykUncertain(d: HalykAnswer): boolean {
   return !asText(d.result) || _halykUncertainDecline(d) || (_halykOk(d) && !_halykPaid(d));
 }
@@ -94,10 +89,7 @@ export function _halykFingerprint(d: HalykAnswer): string {
   return digest.toString(36);
 }
 
-/**
- * Whether the answer is about a successful operation of the same kind and sum. Without a number there is no
- * better proof.
- */
+/** Whether the answer is a success of the same kind and sum. Without a number there is no better proof. */
 export function isLikelyMatch(d: HalykAnswer, { operation, amount }: TerminalAttempt): boolean {
   return _halykPaid(d) && isKindPossible(d, operation) && _halykAmountEq(_halykRespAmount(d), amount);
 }

@@ -94,8 +94,8 @@ async function checkConnection(op: Operation, untilCancel: UntilCancel): CheckRe
 }
 
 /**
- * Reads the terminal's last operation. It shows how an earlier attempt has ended, and later tells the new
- * operation from earlier ones.
+ * Reads the terminal's last operation. It shows how an earlier attempt has ended, and later helps to
+ * distinguish the new operation from earlier ones.
  */
 async function readBaseline(op: Operation, untilCancel: UntilCancel): CheckResult {
   let { d, error } = await untilCancel(_halykCall(op.terminal, 'preResp', undefined, BASELINE_TIMEOUT_MS));

@@ -1,7 +1,4 @@
-/**
- * Finds out how earlier Halyk attempts have ended. A Halyk terminal remembers only its last operation and its
- * QR bills.
- */
+/** Finds out how earlier Halyk attempts have ended. A terminal knows only its last operation and QR bills. */
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { isOldPayment, type LateSuccess, reportLateSuccess } from '../memory/late-success.ts';
@@ -61,8 +58,7 @@ export async function findAttemptOutcome(
     return paid ? toLateSuccess(paid, attempt) : isDead ? 'over' : undecidedOutcome(attempt);
   }
   if (isOwn && !_halykUncertain(last)) return 'over';
-  // "Busy", or "No operation" after a restart, looks like any other decline, but says nothing about this
-  // attempt.
+  // "Busy", or "No operation" after a restart, looks like a decline, but says nothing about this attempt.
   if (!last || !_halykPaid(last) || attempt.baseline === null) return undecidedOutcome(attempt);
   if (_halykFingerprint(last) === attempt.baseline) {
     // The terminal still names the operation before this attempt. That proves nothing while the customer may

@@ -52,10 +52,7 @@ function takeLateAnswer(op: HalykOperation): HalykProbe | undefined {
   return d && { state: stateOfOwnAnswer(d), d, isLate: true };
 }
 
-/**
- * Asks the terminal for its last operation. If the answer to the original request arrives meanwhile, the till
- * uses that one.
- */
+/** Asks for the terminal's last operation. If the lost answer comes meanwhile, the till uses that instead. */
 async function _halykProbeLast(op: HalykOperation): Promise<HalykProbe> {
   if (op.lateAnswer) return takeLateAnswer(op)!;
   const { d, error } = await _halykCall(op.terminal, 'preResp');
@@ -117,10 +114,7 @@ function recoveredResult(op: HalykOperation, d: HalykAnswer, via: string): Termi
   return _halykSuccess(d, op);
 }
 
-/**
- * The cancel button is off, because nothing is left to cancel. Without this window the cashier could start a
- * second payment.
- */
+/** The cancel button is off: nothing is left to cancel. Without this window a second payment could start. */
 function showCheckStatus(op: HalykOperation, status: string): void {
   showTerminalWaitModal(op);
   setCancelButton(false);

@@ -13,9 +13,7 @@ import {
   type HalykAnswer,
 } from './answer.ts';
 
-/**
- * For example "оплата 4350 ₸, 05.03.26 14:07, Halyk QR". Empty when the answer contains nothing to describe.
- */
+/** For example "оплата 4350 ₸, 05.03.26 14:07, Halyk QR". Empty when there is nothing to describe. */
 export function _halykDescribe(d: HalykAnswer): string {
   const amount = asText(_halykRespAmount(d));
   const date = asText(d.dateTime) || _halykReceiptDate(d.receiptInfo);

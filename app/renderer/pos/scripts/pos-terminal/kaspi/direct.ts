@@ -15,10 +15,7 @@ export const _TERMINAL_TIMEOUTS = new Map([
   ['/v2/deviceinfo', 15_000],
 ]);
 
-/**
- * Sends a request through the host with the token that the record has now. Does not renew the token, and
- * never rejects.
- */
+/** Sends a request through the host with the record's token, without renewing it. Never rejects. */
 export async function _terminalDirect(
   terminal: TerminalRecord,
   path: string,

@@ -67,8 +67,8 @@ async function isUnclaimedByOtherTabs(attempt: TerminalAttempt): Promise<boolean
  */
 export async function watchKaspiAttempt(op: TerminalAttempt & Partial<Operation>): Promise<void> {
   const end = performance.now() + MAX_OPERATION_MS;
-  // Only a page that was loaded later must still warn that the sum stands on the terminal. The first page did
-  // so when the cashier pressed "Отменить".
+  // `terminal` is set only on the page that has started the operation. That page has already warned the
+  // cashier after "Отменить". A later page must still do it.
   let isTold = Boolean(op.terminal);
   while (op.number && isAttemptOpen(op) && performance.now() < end) {
     await pause(WATCH_EVERY_MS);

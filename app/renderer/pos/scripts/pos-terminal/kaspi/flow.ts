@@ -37,10 +37,7 @@ const POLL_MS = 1000;
 /** The terminal waits three minutes for the customer's scan, and one more minute for the confirmation. */
 const MAX_POLLS = 240;
 const BUSY_CODE = 107;
-/**
- * With these codes the terminal says that it has not started the operation. 104: nothing of the payment is
- * left to refund.
- */
+/** The terminal says that it has not started the operation. 104: nothing of the payment is left to refund. */
 const NOT_STARTED_CODES = [100, 104, 106, BUSY_CODE, 108];
 
 export function runKaspiOperation(op: Operation): Promise<TerminalResult> {
@@ -55,8 +52,7 @@ export function runKaspiOperation(op: Operation): Promise<TerminalResult> {
 
 async function performKaspiOperation(op: Operation): Promise<TerminalResult> {
   const { terminal, operation, amount } = op;
-  // No cancel until the terminal has named the `processId`. Without it the till could not ask for the result
-  // later.
+  // No cancel before the terminal has named the `processId`: without it the till can't ask for the result.
   setCancelButton(false);
   saveBeforeSending(op);
   const params = isRefund(op)
@@ -117,10 +113,7 @@ function handleStartFailure(op: Operation, answer: KaspiAnswer): Promise<Termina
   return askAboutUnclearOutcome(op, { error: text }, running);
 }
 
-/**
- * `running` is an earlier operation, if the terminal still shows that one to the customer instead of this
- * one.
- */
+/** `running` is an earlier operation, if the terminal still shows that one to the customer. */
 async function askAboutUnclearOutcome(
   op: Operation,
   question: DecisionOptions,

@@ -10,10 +10,7 @@ import { _terminalDirectWithToken } from './tokens.ts';
 
 type KaspiStep = 'payment' | 'refund' | 'status' | 'actualize';
 
-/**
- * Sends a request through the host, or from a browser through the shop's server. It always ends, and never
- * rejects.
- */
+/** Sends a request through the host, or from a browser through the server. Always ends, never rejects. */
 export async function requestKaspi(
   terminal: TerminalRecord,
   step: KaspiStep,
@@ -24,8 +21,7 @@ export async function requestKaspi(
   const timeoutMs = _TERMINAL_TIMEOUTS.get(path);
   const reply = await (timeoutMs
     ? askServerAboutTerminals<KaspiAnswer>(`/${terminal.id}/${step}`, {
-        // The browser may send this request twice by itself. Without a token the customer could be charged
-        // twice.
+        // The browser may send this twice by itself. Without a token the customer could be charged twice.
         body: { ...params, client_token: posClientToken() },
         timeoutMs,
       })

@@ -21,8 +21,7 @@ export async function _terminalDirectWithToken(
   path: string,
   params?: KaspiParams,
 ): Promise<KaspiAnswer> {
-  // The page may have loaded the list of terminals again since the operation started, so take the current
-  // record.
+  // Take the current record, because the list of terminals may have been loaded again meanwhile.
   const terminal = _terminalById(given.id) ?? given;
   if (terminal.access_token && _terminalTokenStale(terminal)) await _refreshTerminalToken(terminal, 'ahead');
   const sentToken = terminal.access_token;

@@ -1,6 +1,4 @@
-/**
- * Handles an attempt that the cashier had left, and that turns out to have succeeded. Both banks use this.
- */
+/** Handles an attempt of either bank that has succeeded after the cashier had left it. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
 import { _terminalAlert, _terminalDialog, endToasts, waitUntilMessagesRead } from '../../pos-core/index.ts';
@@ -34,9 +32,7 @@ const attemptAccountId = ({ terminalId }: TerminalAttempt) =>
   _terminalById(terminalId)?.account_id ?? undefined;
 const attemptBankName = (attempt: TerminalAttempt) => quotedBankName(attemptAccountId(attempt));
 
-/**
- * The terminal still shows the sum if nobody has cancelled there. Then the next customer may have paid it.
- */
+/** The terminal still shows the sum if nobody has cancelled there. So the next customer may have paid it. */
 const mayBePaidByNextCustomer = (attempt: TerminalAttempt) =>
   !isRefund(attempt) &&
   attempt.receiptSeq !== terminalContext.receiptSeq &&
@@ -83,9 +79,7 @@ function earlierCustomerText(attempt: TerminalAttempt, text: string): string {
   );
 }
 
-/**
- * For a payment that can't be used for the receipt on the screen, although it may be from the same customer.
- */
+/** For a payment that can't be used for the open receipt, although it may be from the same customer. */
 function unusablePaymentText(attempt: TerminalAttempt, text: string): string {
   const sum = formatTenge(attempt.amount);
   if (attempt.receiptSeq !== terminalContext.receiptSeq) return earlierCustomerText(attempt, text);
@@ -107,16 +101,13 @@ export const isOldPayment = (attempt: TerminalAttempt) =>
 export const isExpiredPayment = (attempt: TerminalAttempt) =>
   isOldPayment(attempt) && !isReceiptParked(attempt);
 
-/**
- * Whether the goods that were paid for are on the open receipt or on a parked one. Refunds can always be
- * recorded.
- */
+/** Whether the paid goods are on the open receipt or on a parked one. Refunds can always be recorded. */
 const mayStillBeRecorded = (attempt: TerminalAttempt) =>
   isRefund(attempt) || isReceiptParked(attempt) || attempt.cartSeq === terminalContext.cartSeq;
 
 /**
- * Several functions may learn of the same success. Returns true only for the first, and only if no record by
- * hand covers it.
+ * Several functions may learn of the same success. Returns true only for the first one, and false for all of
+ * them if a record by hand covers the success.
  */
 function closeFoundAttempt(attempt: TerminalAttempt): boolean {
   closeAttempt(attempt);

@@ -1,7 +1,4 @@
-/**
- * Attempts whose result the till does not know. Each is noted before it is sent, so that it stays open after
- * a crash, too.
- */
+/** Attempts whose result is unknown. Each is noted before it is sent, so a crash does not lose it. */
 
 import { openTerminalNotes, readTerminalNotes } from '../../../lib/terminal-notes.ts';
 import {
@@ -32,7 +29,7 @@ const saveNotes = openTerminalNotes<TerminalAttempt>('open', (notes) => {
   notesRead.resolve(recentAttempts);
 });
 
-/** Also saves changes of an attempt that is already open. */
+/** Notes a new attempt, or the changes of one that is already open. */
 export function saveOpenAttempt(attempt: TerminalAttempt): void {
   if (!isAttemptOpen(attempt)) openAttempts.push(attempt);
   saveOpenAttempts();
@@ -63,7 +60,7 @@ export function closeAttempt(attempt: TerminalAttempt): void {
 
 export const isAttemptOpen = (attempt: TerminalAttempt) => openAttempts.includes(attempt);
 
-/** Reads the stored notes, because another tab of the browser may be waiting for this attempt. */
+/** Whether the attempt is still in the stored notes. Another tab of the browser may have removed it. */
 export async function isAttemptNoted({ number }: TerminalAttempt): Promise<boolean> {
   return (await readTerminalNotes<TerminalAttempt>('open')).some((one) => one.number === number);
 }
@@ -84,10 +81,7 @@ export function openAttemptOfCustomer(op: TerminalAttempt): TerminalAttempt | un
   return earlierAttempts(op).find((earlier) => !earlier.manualRecord && mayBeSameCustomer(earlier, op));
 }
 
-/**
- * Called when the receipt was parked. Goods that were scanned meanwhile stay in the cart and belong to the
- * next customer.
- */
+/** The receipt was parked. Goods that were scanned meanwhile stay in the cart, for the next customer. */
 export function terminalReceiptParked(...names: (string | null | undefined)[]): void {
   const { cartSeq, receiptSeq } = terminalContext;
   for (const name of names) if (name) parkedReceiptSeqs.set(name, { cartSeq, receiptSeq });

@@ -1,7 +1,4 @@
-/**
- * The buttons of the terminal settings. Each action shows its result, and returns whether the list must be
- * drawn again.
- */
+/** The buttons of the terminal settings. Each action returns whether the list must be drawn again. */
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
 import { changeIdempotently } from '../../../lib/idempotent-change.ts';
 import type { Reply } from '../../../lib/server.ts';

@@ -1,7 +1,4 @@
-/**
- * The form for a new terminal and for changes of an existing one. While it is open, the list of terminals is
- * hidden.
- */
+/** The form that adds or changes a terminal. While it is open, the list of terminals is hidden. */
 import { parseIpv4, TERMINAL_PORT, type TerminalRecord } from '../../../../../records/terminal.ts';
 import { byId } from '../../../../lib/elements.ts';
 import { setShown } from '../../../lib/dom.ts';

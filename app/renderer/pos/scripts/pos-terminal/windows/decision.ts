@@ -36,10 +36,7 @@ export interface DecisionOptions {
   checkStatus?(): Promise<TerminalResult>;
   /** Adds the button "Проверить на терминале". A late answer may then close the window, too. */
   mayRecheck?: boolean;
-  /**
-   * For a refund: whether "Повторить" is offered (normally not), and whether it can be recorded by hand
-   * (normally yes).
-   */
+  /** For a refund: whether it has "Повторить" (normally not) and can be recorded by hand (normally yes). */
   mayRepeat?: boolean;
   mayRecordByHand?: boolean;
 }
@@ -71,8 +68,7 @@ export function waitTerminalUserAction(op: Operation, decision: DecisionOptions)
       _terminalActionClose = null;
       stopCountdown();
       showTerminalWindow('terminalActionModal', false);
-      // A question that is asked before sending is about an earlier operation. Then `unknownOutcome` is still
-      // false here.
+      // Before sending, the question is about an earlier operation, and `unknownOutcome` is still false here.
       if (ambiguous && !choice.recheck) op.isTold = op.unknownOutcome;
       if (ambiguous)
         trackOperation(op, 'ambiguous_choice', { choice: choiceName(choice), status: decision.status ?? '' });
@@ -85,10 +81,7 @@ export function waitTerminalUserAction(op: Operation, decision: DecisionOptions)
   });
 }
 
-/**
- * The window stays open until the cashier has confirmed the payment, because the terminal may decline the
- * card again.
- */
+/** The window stays open until the payment is confirmed, because the terminal may decline the card again. */
 const confirmPaidByHand = ({ amount, terminal }: Operation) =>
   confirmDoneByHand('payment', amount, terminal.account_id);
 
