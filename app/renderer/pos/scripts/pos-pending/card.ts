@@ -5,7 +5,7 @@ import { formatWeight } from '../../lib/format.ts';
 import { icon } from '../../lib/small-elements.ts';
 import type { LikelySale, ParkedEntry } from './shelf/parked-store.ts';
 
-/** People remember when they left their goods, not the number: the time stands first. */
+/** The time comes first: customers remember when they left their goods, not the number of the receipt. */
 export function drawParkedCard(entry: ParkedEntry): HTMLElement {
   const { id, is_offline, receipt_number, total_amount, probably_sold: sold, items = [] } = entry;
   const shown = items.slice(0, sold ? 2 : 3);

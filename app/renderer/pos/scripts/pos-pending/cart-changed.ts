@@ -2,7 +2,10 @@ import { isWindowOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { closePaymentModal } from '../pos-payment/index.ts';
 
-/** An answer has changed the cart under the payment window, whose amounts are those of the old one. */
+/**
+ * Parking or restoring a receipt changes the cart. An open payment window would still show the old amounts,
+ * so it is closed.
+ */
 export function _pendingClosePaymentOnCartChange(reason = 'Корзина изменилась'): void {
   if (!isWindowOpen('paymentModal') || isProcessingSale) return;
   closePaymentModal();

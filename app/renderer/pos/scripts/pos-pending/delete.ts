@@ -15,7 +15,7 @@ let _pendDelCtx: ParkedEntry | null = null;
 
 defineWindow('pendDeleteModal', { close: closePendDeleteModal });
 
-/** An administrator's PIN is confirmation enough. */
+/** An administrator's PIN counts as the confirmation. Without a PIN the cashier is asked to confirm. */
 export function deletePendingReceipt(id: number, isOffline = false): void {
   const entry = findEntry(id, isOffline);
   if (!entry) return;

@@ -1,4 +1,4 @@
-/** The list as the cashier sees it: the number on its tab, and the cards of its window. */
+/** Draws the parked receipts: their number on the tab in the header, and their cards in the window. */
 import { formatTenge } from '../../lib/amounts.ts';
 import { findById, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
@@ -8,11 +8,14 @@ import { getCartTotal } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { drawParkedCard } from './card.ts';
 
-/** With the key that holds they fill two rows of six. */
+/** Together with the button "Отложить чек" the cards fill two rows of six. */
 const CARDS_ON_PAGE = 11;
 
 let pendingPage = 1;
-/** A card that is drawn anew under a finger loses the touch. */
+/**
+ * The cards on the screen, as JSON. Cards are drawn again only after a change: a new card would lose the
+ * touch that has begun on the old one.
+ */
 let drawnContent = '';
 
 export const isParkingFull = () => pendingReceipts.length >= pendingMax;
@@ -53,7 +56,7 @@ export function pendingGoPage(page: number): void {
   drawParkedList();
 }
 
-/** What the open receipt allows: holding while it has lines, restoring while it has none. */
+/** The cashier can park only a receipt that has lines, and can restore a receipt only into an empty cart. */
 export function updatePendingModalState(): void {
   if (!isWindowOpen('pendingModal')) return;
   const isBusy = cart.length > 0;
@@ -73,7 +76,7 @@ export function updatePendingModalState(): void {
   }
 }
 
-/** The shop takes its time. */
+/** Shows a spinner in the window, because the server can be slow. */
 export function showParkingBusy(isWaiting: boolean): void {
   findById('pendingModal')?.setAttribute('aria-busy', String(isWaiting));
 }

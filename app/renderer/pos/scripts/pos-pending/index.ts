@@ -1,4 +1,4 @@
-/** Held receipts. A parked receipt is on the list or in one cart, and only a sale or the cashier ends it. */
+/** Parked receipts. Each is either on the list or in one cart, until it is sold or the cashier deletes it. */
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';

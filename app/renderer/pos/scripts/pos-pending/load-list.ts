@@ -19,7 +19,10 @@ export function loadPendingReceiptsOffline(): Promise<void> {
   return showLoadedList(listOnTill(parkedStore).then((here) => ({ ...here, max: DEFAULT_MAX_PARKED })));
 }
 
-/** An older answer may hold a receipt that is in the cart by now. Who waits for it gets the newer one. */
+/**
+ * Ignores the list if a newer one was requested meanwhile: the older list may contain a receipt that is now
+ * in the cart. The returned promise then waits for the newest list.
+ */
 function showLoadedList(loading: Promise<ParkedList>): Promise<void> {
   const isLatest = startLoad();
   newestLoad = loading.then(({ entries, max, isUnknown }) => {
@@ -31,14 +34,17 @@ function showLoadedList(loading: Promise<ParkedList>): Promise<void> {
   return newestLoad;
 }
 
-/** The stored total knows neither promotion nor fee, and who asks for the bill hears what the card says. */
+/**
+ * Cashiers read the sum on the card to a customer who asks what to pay. The stored total contains neither
+ * promotions nor the service fee, so the sum is calculated anew.
+ */
 function withSumToPay(entry: ParkedEntry): ParkedEntry {
   return entry.items?.length
     ? { ...entry, total_amount: totalWithPromotionsOnly(entry.items, shopRules()) }
     : entry;
 }
 
-/** Its card goes at once, not with the next list: a second touch must not find it. */
+/** Removes the card before the new list arrives. Otherwise a second touch could hit the card again. */
 export function removeEntryFromList({ receipt_number }: ParkedEntry): Promise<void> {
   pendingReceipts = pendingReceipts.filter((entry) => entry.receipt_number !== receipt_number);
   drawParkedList();

@@ -1,4 +1,4 @@
-/** This page's shelf, and whether the shop can be asked. */
+/** Connects the parked receipts of the folder `shelf/` with this page, its host and its server. */
 import { isTillOffline } from '../../lib/context.ts';
 import { askServer } from '../../lib/server.ts';
 import { trackEvent } from '../../lib/track-event.ts';
@@ -20,7 +20,10 @@ export function findEntry(id: number, isOffline: boolean): ParkedEntry | undefin
   return pendingReceipts.find((entry) => entry.id === id && entry.is_offline === isOffline);
 }
 
-/** Acts on this computer where it must and can, else at the shop. */
+/**
+ * Restores or deletes a receipt. The server does it if the till is online and the receipt came from the
+ * server's list. Otherwise the till uses its own row. If it has none, it tries to reach the server after all.
+ */
 export async function actOnTillOrServer(
   entry: ParkedEntry,
   actOnTill: () => Promise<TakeResult | null>,

@@ -1,4 +1,7 @@
-/** "Отложить чек". The cashier scans on while the shop is asked, so its answer takes only what was there at the press. */
+/**
+ * Parks the open receipt. The cashier can scan the next customer's goods before the server answers. So the
+ * answer removes only the goods that were in the cart when the cashier pressed "Отложить чек".
+ */
 import { isTillOffline } from '../../lib/context.ts';
 import { parkingLoss } from '../../lib/parking-loss.ts';
 import { showReason } from '../../lib/show-reason.ts';
@@ -21,9 +24,12 @@ import {
 } from './parking-attempts.ts';
 import { parkOnServer, parkOnTill } from './shelf/park.ts';
 
-/** As long as a sale waits: then the program has a place of its own for the receipt. A browser has none. */
+/**
+ * The desktop program waits as long as for a sale, and then parks the receipt on the till. A browser can't
+ * store it, so it waits without this limit.
+ */
 const PARKING_TIMEOUT_MS = 5000;
-/** After so long the key may be pressed again. */
+/** After this time the button works again, even if there is still no answer. */
 const HOLD_LOCK_MS = 30_000;
 const LONG_NOTICE_MS = 5000;
 
@@ -33,7 +39,7 @@ let latestParking = Promise.resolve();
 export const isHolding = () =>
   currentParking === 'starting' || (currentParking !== null && !currentParking.isEnded);
 
-/** True while the cart has goods that are being parked, and goods that were added after the press. */
+/** True while the cart contains both goods that are being parked and goods that were added later. */
 export function hasParkedAndNewGoods(): boolean {
   if (currentParking === null || currentParking === 'starting' || currentParking.isEnded) return false;
   const { lines } = currentParking;
@@ -41,7 +47,10 @@ export function hasParkedAndNewGoods(): boolean {
   return hasNew && cart.some((line) => lines.has(line));
 }
 
-/** Who presses "Отложить и выйти" while it is under way waits for the same end. */
+/**
+ * If the receipt is already being parked, the caller waits for that result. For example, the cashier can
+ * press "Отложить и выйти" while the first parking is still running.
+ */
 export function holdCurrentReceipt(): Promise<void> {
   if (!isHolding()) latestParking = startParking();
   return latestParking;
@@ -49,18 +58,20 @@ export function holdCurrentReceipt(): Promise<void> {
 
 async function startParking(): Promise<void> {
   if (saleUnderWay() || refuseParkingForCharge() || refuseParkingUnansweredSale()) return;
-  // What was scanned a moment ago, goods or a card, is still this customer's.
+  // Goods or a loyalty card that were scanned a moment ago still belong to this customer, so wait for them.
   const scans = scansUnderWay();
   if (scans) {
     currentParking = 'starting';
     await scans;
-    // A bundle among them is in the receipt only once it is chosen, and then the next one and the weights are asked.
+    // A scanned bundle joins the receipt only after the cashier has chosen its parts. Then the till may ask
+    // for the parts of the next bundle, and for weights.
     while (window.bundleChoiceUnderWay?.()) {
       await window.bundleChoiceUnderWay();
       await scansUnderWay();
     }
     currentParking = null;
-    // Parked now, it would keep a whole kilogram, and leave what has no price yet to the next customer.
+    // If the receipt were parked now, goods without a weight would stay in it as a whole kilogram, and goods
+    // without a price would get into the next customer's receipt.
     if (isWindowOpen('qtyModal') || isWindowOpen('universalProductModal')) {
       return showReason('Чек не отложен: введите вес или цену товара и нажмите ещё раз');
     }
@@ -73,14 +84,16 @@ async function startParking(): Promise<void> {
 async function parkWithLock(attempt: ParkingAttempt): Promise<void> {
   const unlock = () => {
     if (currentParking !== attempt) return;
-    // The parking has failed or has no answer. An impatient Enter would now sell the goods of both customers.
+    // The parking has failed or has no answer, so the open payment window shows the sum of both customers'
+    // goods. Close it, otherwise an impatient Enter would sell them together.
     if (hasParkedAndNewGoods()) _pendingClosePaymentOnCartChange('Товары прошлого чека ещё в корзине');
     currentParking = null;
     showParkingBusy(false);
   };
   const timer = setTimeout(unlock, HOLD_LOCK_MS);
   currentParking = attempt;
-  // Change above goods that were scanned ahead would fill the screen again.
+  // The last sale's change may still be shown above goods that were scanned early. In an empty receipt it
+  // would become large again.
   forgetLastSale();
   attempt.runningPresses++;
   showParkingBusy(true);
@@ -96,13 +109,13 @@ async function parkWithLock(attempt: ParkingAttempt): Promise<void> {
 async function parkAttempt(attempt: ParkingAttempt): Promise<void> {
   const clearReceiptTerms = noteReceiptTerms();
   const loss = parkingLoss();
-  // The shop does not know a shift of the register's own, and would refuse.
+  // The server doesn't know a local shift, so it would refuse to park the receipt.
   const onTill = isTillOffline() || (parkedStore.host && _isLocalShiftMode());
   const parking = onTill
     ? parkOnTill(parkedStore, attempt)
     : parkOnServer(parkedStore, attempt, parkedStore.host && PARKING_TIMEOUT_MS);
   const { number, chain_id, isHere, isUnanswered, error } = await parking;
-  // Only its end tells whether the customer has paid after all.
+  // If a sale is running, wait for its end: the customer may have paid for these goods after all.
   while (saleUnderWay()) await saleUnderWay();
   if (attempt.isTakenBack) return withdrawParking(attempt);
   if (attempt.isEnded) return;
@@ -117,7 +130,7 @@ async function parkAttempt(attempt: ParkingAttempt): Promise<void> {
   endParkingAttempt(attempt);
   takeBackHoldsOf(attempt.lines);
   if (isUnanswered) setOnlineStatus(false);
-  // Once its lines are gone the open receipt is another customer's.
+  // If none of these lines is left in the cart, the open receipt already belongs to another customer.
   if (cart.some((line) => attempt.lines.has(line)))
     window.terminalReceiptParked?.(number, attempt.row.client_token, chain_id);
   _pendingDropHeld(attempt);
@@ -139,12 +152,15 @@ function _pendingDropHeld({ lines }: ParkingAttempt): void {
   if (cart.length > 0) parkedStore.track('pos.pending.cart_guard', { action: 'hold', kept: cart.length });
 }
 
-/** Discounts, card and link end with the parked receipt; what the next customer has got meanwhile stays. */
+/**
+ * Notes the discounts, the loyalty card and the link to an earlier parked receipt. The returned function
+ * removes them, but keeps what the next customer has got meanwhile.
+ */
 function noteReceiptTerms(): () => void {
   const [percent, products] = [cartDiscountPercent, { ...itemDiscounts }];
   const [member, link] = [window.loyaltyMember, window._restoredPendingNumber];
   return () => {
-    // With no goods left, a discount that came after the press was for those that are parked.
+    // If no goods are left, a discount that was given after the press was meant for the parked goods.
     const isEmpty = cart.length === 0;
     if (isEmpty || cartDiscountPercent === percent) cartDiscountPercent = 0;
     const isNew = ([id, own]: [string, number]) => !isEmpty && products[Number(id)] !== own;

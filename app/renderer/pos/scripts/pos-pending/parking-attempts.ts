@@ -1,4 +1,4 @@
-/** The holds of the open receipt whose end is not known: still on their way, or without an answer. */
+/** Attempts to park the open receipt whose result is not known: they are still running or unanswered. */
 import type { CartLine } from '../../globals.ts';
 import { currentCashier } from '../../lib/context.ts';
 import { posClientToken } from '../pos-core/index.ts';
@@ -8,22 +8,22 @@ import { noteLateArrival, type ParkingRequest, takeBackParking } from './shelf/p
 import { itemsTotal } from './shelf/rows.ts';
 
 export interface ParkingAttempt extends ParkingRequest {
-  /** The cart's own lines, and how much of each is meant. */
+  /** The line objects of the cart, each with the quantity that is parked. */
   lines: Map<CartLine, number>;
   signature: string;
-  /** Presses that have not come to their end. */
+  /** How many presses of the button are still waiting for their result. */
   runningPresses: number;
   isTakenBack?: boolean;
 }
 
-/** As much of it as outlives the page. */
+/** The part of an attempt that is stored with a sale, so that the next page can use it. */
 export type KeptParking = Pick<ParkingAttempt, 'signature' | 'row'>;
 
 const openAttempts = new Set<ParkingAttempt>();
 const attemptsWithLines = (lines: Map<CartLine, number>) =>
   [...openAttempts].filter((attempt) => [...attempt.lines.keys()].some((line) => lines.has(line)));
 
-/** The same goods keep their token and number, so the shop makes one receipt of all tries. */
+/** A new try with the same goods reuses token and number, so the server makes only one parked receipt. */
 export function _ensureHoldIdentity(): ParkingAttempt {
   const signature = JSON.stringify(
     cart.map(({ product_id, quantity, price }) => [product_id, quantity, price]),
@@ -59,12 +59,15 @@ export function endParkingAttempt(attempt: ParkingAttempt): void {
   openAttempts.delete(attempt);
 }
 
-/** With the end of a receipt. An old token would be answered with a receipt that has long left the list. */
+/**
+ * Call this when a receipt ends. If the next receipt has the same goods, it must not reuse the old token: the
+ * server would answer with the old parked receipt, which has already left the list.
+ */
 export function _resetHoldIdentity(): void {
   for (const attempt of openAttempts) if (attempt.runningPresses === 0) openAttempts.delete(attempt);
 }
 
-/** For the page that may have to finish the sale of these lines. */
+/** These are stored with the sale of these lines, because the next page may have to finish that sale. */
 export function unansweredHoldsOf(lines: Map<CartLine, number>): KeptParking[] {
   return attemptsWithLines(lines).map(({ signature, row }) => ({ signature, row }));
 }
@@ -76,7 +79,10 @@ export function adoptHolds(holds: KeptParking[], lines: Map<CartLine, number>): 
   }
 }
 
-/** These lines were sold, or parked by another attempt: they must not stand on the list as somebody's goods. */
+/**
+ * Call this when these lines were sold, or parked by another attempt. Otherwise an unanswered attempt could
+ * leave the same goods on the list as a parked receipt.
+ */
 export function takeBackHoldsOf(lines: Map<CartLine, number>): void {
   for (const attempt of attemptsWithLines(lines)) {
     endParkingAttempt(attempt);
@@ -85,7 +91,7 @@ export function takeBackHoldsOf(lines: Map<CartLine, number>): void {
   }
 }
 
-/** The list sends the word. */
+/** While the till is online, loading the list also tells the server to delete the receipt. */
 export async function withdrawParking(attempt: ParkingAttempt): Promise<void> {
   await takeBackParking(parkedStore, attempt);
   await loadPendingReceipts();

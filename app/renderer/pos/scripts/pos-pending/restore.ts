@@ -17,7 +17,10 @@ import { openPendingSoldWarnModal } from './sold-warning.ts';
 
 let runningRestore: Promise<void> | undefined;
 
-/** Wait for it before leaving the page: the shop may have given the receipt away, and nobody else has it then. */
+/**
+ * Wait for this promise before you leave the page. The server may already have removed the receipt from its
+ * list, and then only this page can still get the goods.
+ */
 export function restoreUnderWay(): Promise<void> | undefined {
   return runningRestore;
 }
@@ -51,7 +54,7 @@ async function restoreIntoCart(entry: ParkedEntry, force: boolean): Promise<void
     loadPendingReceipts();
     return;
   }
-  // Another customer is paying: the end of his receipt would cut the link of this one.
+  // Another customer is paying. The end of that sale would delete this receipt's link to its parked one.
   while (saleUnderWay()) await saleUnderWay();
   const isMerged = _pendingApplyRestored(goods);
   window.terminalReceiptBack?.(entry);
@@ -62,7 +65,7 @@ async function restoreIntoCart(entry: ParkedEntry, force: boolean): Promise<void
   removeEntryFromList(entry);
 }
 
-/** True when the goods have joined lines that were scanned meanwhile. */
+/** Returns true if the cart already had lines, because goods were scanned meanwhile. */
 function _pendingApplyRestored({ items, receipt_number, chain_id }: RestoredReceipt): boolean {
   const kept = posFlag('pending_cart_guard') ? cart : [];
   _resetHoldIdentity();
@@ -79,7 +82,7 @@ function _pendingApplyRestored({ items, receipt_number, chain_id }: RestoredRece
   return kept.length > 0;
 }
 
-/** With every end of a receipt. */
+/** Call this whenever a receipt ends. The next receipt has no link to the parked one. */
 export function resetRestoredPendingLink(): void {
   window._restoredPendingNumber = null;
   window._restoredChainId = null;

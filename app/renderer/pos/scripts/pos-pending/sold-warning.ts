@@ -1,4 +1,4 @@
-/** "Эта отложка уже продана". None of its three answers is the usual one, so Enter gives none. */
+/** The window "Эта отложка уже продана". None of its answers is the usual one, so Enter does nothing. */
 import { askAdminIfRequired } from '../../lib/admin.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 import { findById, setText } from '../../lib/dom.ts';
@@ -45,7 +45,7 @@ export async function pendingSoldWarnRestoreAnyway(): Promise<void> {
   await question?.restore();
 }
 
-/** This window is the confirmation. */
+/** Doesn't ask the cashier to confirm again, because this window was already the confirmation. */
 export function pendingSoldWarnDelete(): void {
   const entry = _pendingSoldCtx?.entry;
   pendingSoldWarnCancel();

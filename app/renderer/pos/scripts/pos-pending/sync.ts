@@ -1,4 +1,4 @@
-/** When this computer's rows go to the shop: as the link comes back, and every half minute. */
+/** Sends the till's parked receipts to the server: when the connection comes back, and every 30 seconds. */
 import { isDesktop, isTillOffline } from '../../lib/context.ts';
 import { NO_TIMEOUT } from '../../lib/server.ts';
 import { isWindowOpen } from '../../lib/windows.ts';
@@ -13,7 +13,7 @@ import { type FlushResult, sendTombstones } from './shelf/tombstones.ts';
 import { uploadParkedReceipts } from './shelf/upload.ts';
 
 const TICK_MS = 30_000;
-/** A shop that has refused everything is not asked again so soon. */
+/** How long the timer pauses after an upload that has not brought a single receipt to the server. */
 const PENDING_TIMER_PAUSE_MS = 600_000;
 
 let _tombFlushTimer: ReturnType<typeof setInterval> | undefined;
@@ -54,7 +54,7 @@ async function _pushOfflinePendingFromTimer(): Promise<void> {
   _pendingTimerPauseUntil = performance.now() + PENDING_TIMER_PAUSE_MS;
 }
 
-/** -1 when the rows can't be read. */
+/** Returns -1 if the rows can't be read. */
 async function _countOfflinePendingOff(): Promise<number> {
   return (await readRows(parkedStore))?.filter(needsUpload).length ?? -1;
 }

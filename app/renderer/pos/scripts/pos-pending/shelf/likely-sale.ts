@@ -4,7 +4,10 @@ import type { LikelySale, ParkedStore } from './parked-store.ts';
 
 const LATEST_SALES = 150;
 
-/** A sale on this computer that names the receipt or its chain. The goods are never compared. */
+/**
+ * Finds a sale on this till that names the parked receipt or its chain. A receipt that is restored and parked
+ * again keeps its chain. The goods are not compared.
+ */
 export async function _findLocalSaleMatchingPending(
   { host }: ParkedStore,
   row: HeldReceipt,
@@ -14,7 +17,7 @@ export async function _findLocalSaleMatchingPending(
   const sale = history?.sales?.find(
     (sale) =>
       ((number && sale.source_pending_receipt === number) || (chain && sale.source_chain_id === chain)) &&
-      // An earlier receipt of the chain was another purchase.
+      // A sale that is older than the parked receipt was another purchase of the same chain.
       !(Date.parse(sale.created_at ?? '') <= Date.parse(row.created_at ?? '')),
   );
   if (!sale) return null;

@@ -16,9 +16,9 @@ export const DEFAULT_MAX_PARKED = 10;
 
 export interface ParkedList {
   entries: ParkedEntry[];
-  /** Absent when the shop did not answer. */
+  /** Missing if the server did not answer. */
   max?: number;
-  /** Neither the shop nor this computer could be read. */
+  /** True if neither the server's list nor the till's rows could be read. */
   isUnknown?: boolean;
 }
 
@@ -28,7 +28,10 @@ export async function listOnTill(store: ParkedStore): Promise<ParkedList> {
   return { entries, isUnknown: !rows };
 }
 
-/** The shop's list with what it does not know yet; this computer's rows follow it. */
+/**
+ * Returns the server's list together with the receipts that the server doesn't have yet. Also updates the
+ * till's rows from the server's list.
+ */
 export async function listParkedReceipts(store: ParkedStore, timeoutMs?: number): Promise<ParkedList> {
   if (store.browserTombstones.size > 0) await sendTombstones(store, 'list');
   const rowsBefore = (await readRows(store)) ?? [];
@@ -43,7 +46,7 @@ export async function listParkedReceipts(store: ParkedStore, timeoutMs?: number)
     return rows;
   });
 
-  // Those of before, too: they may have been delivered after the shop had made this list.
+  // The older rows count, too: the server may have made its list before it got their tombstones.
   const tombstones = [...store.browserTombstones, ...rowsBefore, ...rows].filter(isTombstone);
   if (rows.some(isTombstone)) await sendTombstones(store, 'list');
   const unsentRows = rows.filter(
@@ -68,7 +71,7 @@ async function updateRowsFromList(
       if (entry) await replaceByServerCopy(store, row, entry);
       continue;
     }
-    // Of a receipt that was held after the question the answer says nothing.
+    // A receipt that was parked after the request can't be in the answer, so its row stays.
     const wasAskedFor = before.some(({ receipt_number }) => receipt_number === row.receipt_number);
     if (!entry && wasAskedFor) await deleteRow(store, row);
   }

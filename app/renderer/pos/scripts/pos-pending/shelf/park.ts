@@ -3,21 +3,21 @@ import { isInconclusiveReply, LATE_BOOKING_MS, NO_TIMEOUT, type Reply } from '..
 import type { ParkedStore, RegisteredReceipt } from './parked-store.ts';
 import { restoreReason, saveRow, serverCopyOf, withLockedRows } from './rows.ts';
 
-/** One wish to park these goods, however often it is sent. */
+/** One request to park these goods. It stays the same when it is sent again. */
 export interface ParkingRequest {
-  /** As it would lie on this computer. */
+  /** The receipt in the form in which the till would store it. */
   row: HeldReceipt & { client_token: string };
-  /** It was parked or taken back: an answer that comes now changes nothing. */
+  /** The receipt was parked, or the request was taken back. An answer that comes now changes nothing. */
   isEnded?: boolean;
 }
 
 export interface ParkingResult {
-  /** Absent when nothing was parked. */
+  /** Missing if nothing was parked. */
   number?: string;
   chain_id?: string | null;
-  /** Only this computer is known to have it. */
+  /** The receipt is stored on this till. The server may not have it. */
   isHere?: boolean;
-  /** The shop gave no answer; it may have the receipt all the same. */
+  /** The server gave no usable answer. It may have parked the receipt nevertheless. */
   isUnanswered?: boolean;
   error?: string;
 }
@@ -37,7 +37,7 @@ export async function postParking(
   };
   store.mayArriveUntil.set(row.client_token, Number.POSITIVE_INFINITY);
   const reply = await store.ask<{ pending: RegisteredReceipt }>('/api/pos/hold-receipt', { body, timeoutMs });
-  // A gateway's JSON tells nothing of the receipt.
+  // An error that comes from a proxy, even as JSON, doesn't tell whether the server has parked the receipt.
   if (isInconclusiveReply(reply)) reply.failure ??= new Error(`HTTP ${reply.status}`);
   if (reply.failure) noteLateArrival(store, row);
   else store.mayArriveUntil.delete(row.client_token);
@@ -56,7 +56,10 @@ export async function parkOnTill(store: ParkedStore, { row }: ParkingRequest): P
   return success ? { number: row.receipt_number, isHere: true } : { error: error || 'Ошибка сохранения' };
 }
 
-/** Without an answer the program keeps the receipt under the same token, by which the shop will know it. */
+/**
+ * If the server doesn't answer, the desktop program stores the receipt on the till under the same token. By
+ * this token the server will recognise the receipt later.
+ */
 export async function parkOnServer(
   store: ParkedStore,
   request: ParkingRequest,
@@ -74,7 +77,10 @@ export async function parkOnServer(
   return { number: pending.receipt_number, chain_id: pending.chain_id };
 }
 
-/** Its goods were paid for, or parked anew: whatever the shop has made of this hold must go, with the next flush. */
+/**
+ * Call this when the goods were sold, or parked by another request. The server may have parked them by this
+ * request, too. The tombstone makes the next `sendTombstones` delete that receipt on the server.
+ */
 export async function takeBackParking(store: ParkedStore, request: ParkingRequest): Promise<void> {
   request.isEnded = true;
   const tombstone: HeldReceipt = { ...request.row, synced: 2, tomb_reason: restoreReason() };

@@ -1,9 +1,11 @@
 /**
- * Where held receipts lie: with the shop server and, in the program, on this computer too. Nothing in this folder
- * knows the page, so the storm drives it as a cashier does.
+ * Parked receipts are stored on the server and, in the desktop program, also on the till. The code in this
+ * folder doesn't use the page, so that `npm run storm` can park and restore receipts as a cashier does.
  *
- * A row on the computer is its own (`synced` 0: the shop may not know it), a copy (1) or a tombstone (2: used up
- * here, and the shop has still to hear of it).
+ * `synced` tells what a row on the till is:
+ * 0: the till's own receipt. The server may not have it.
+ * 1: a copy of a receipt that the server has.
+ * 2: a tombstone. The receipt was restored or deleted on this till, and the server must still be told.
  */
 import type { DesktopBridge } from '../../../../../bridge/contract.ts';
 import type { CartLine } from '../../../../../records/cart-line.ts';
@@ -27,22 +29,28 @@ export interface StoreDependencies {
 }
 
 export interface ParkedStore extends StoreDependencies {
-  /** Until when a hold with this token may reach the shop: till then its "no such receipt" is not its last word. */
+  /**
+   * Until when the request with this token may still reach the server. Before that time, the answer "not
+   * found" doesn't prove that the server will never have the receipt.
+   */
   mayArriveUntil: Map<string, number>;
-  /** What a browser has to take back; it has no disk for tombstones. */
+  /** The tombstones of a browser, which has no local database for them. */
   browserTombstones: Set<HeldReceipt>;
   lastRowChange: Promise<unknown>;
   started: { flush?: number; upload?: number };
 }
 
-/** The sale that was probably made of a receipt. */
+/** The sale in which the goods of a parked receipt were probably sold. */
 export interface LikelySale {
   receipt_number?: string;
   time?: string;
   total_amount?: number;
 }
 
-/** One card of the list. `id` is the row's where `is_offline`, else the shop's: the two are unrelated. */
+/**
+ * One card of the list. With `is_offline`, `id` is the id of the till's row, otherwise the server's id. These
+ * ids have nothing to do with each other.
+ */
 export interface ParkedEntry {
   id: number;
   is_offline: boolean;
@@ -57,14 +65,14 @@ export interface ParkedEntry {
   probably_sold?: LikelySale;
 }
 
-/** How the shop calls a receipt that it holds. */
+/** The ids and the number that the server has given to a parked receipt. */
 export interface RegisteredReceipt {
   id: number;
   receipt_number: string;
   chain_id?: string | null;
 }
 
-/** A request that hangs must not lock its work until the page is loaded again. */
+/** Work that takes longer no longer counts as running. Otherwise a request that hangs would block it. */
 const PENDING_GUARD_STALE_MS = 60_000;
 
 export function createParkedStore(surroundings: StoreDependencies): ParkedStore {
@@ -81,7 +89,7 @@ export function isWorkRunning({ started }: ParkedStore, work: keyof ParkedStore[
   return since !== undefined && performance.now() - since < PENDING_GUARD_STALE_MS;
 }
 
-/** Marks the work as running while it does. */
+/** Marks the work as running until its steps have ended. */
 export async function runWork<Result>(
   { started }: ParkedStore,
   work: keyof ParkedStore['started'],

@@ -1,4 +1,4 @@
-/** How a receipt leaves the list: into the cart, or for good. */
+/** A receipt leaves the list when it is restored into the cart or deleted. */
 
 import type { CartLine } from '../../../../../records/cart-line.ts';
 import type { HeldReceipt } from '../../../../../records/sale.ts';
@@ -28,7 +28,7 @@ export interface RestoredReceipt {
 
 export interface TakeResult {
   goods?: RestoredReceipt;
-  /** Nothing was taken: the cashier must decide. */
+  /** The sale in which the goods were probably sold. The receipt stays parked until the cashier decides. */
   sold?: LikelySale;
   error?: string;
 }
@@ -45,12 +45,12 @@ function takeFromServer<Fields>(
   const startedAt = performance.now();
   return changeIdempotently(
     () => isParkedReceiptGone(ask, id),
-    // Of a silent shop the cashier waits no longer for the look before.
+    // Looking at the list first has used some of the time. The cashier must not wait longer for that.
     () => ask<Fields>(path, { ...question, timeoutMs: question.timeoutMs - (performance.now() - startedAt) }),
   );
 }
 
-/** Null when only the shop has it. */
+/** Returns null if only the server has the receipt. */
 export function restoreFromTill(
   store: ParkedStore,
   entry: ParkedEntry,
@@ -62,7 +62,7 @@ export function restoreFromTill(
     if (!row || isTombstone(row)) return { error: NOT_FOUND };
     const sold = !force && (entry.probably_sold ?? (await _findLocalSaleMatchingPending(store, row)));
     if (sold) return { sold };
-    // Should this fail, the goods go to the cart all the same: their sale will name the receipt.
+    // Even if this fails, the goods go into the cart. Their sale will name the parked receipt.
     await consumeRow(store, row, 'restore');
     return { goods: row as RestoredReceipt };
   });
@@ -86,7 +86,10 @@ export async function restoreFromServer(
   return { goods: { ...entry, ...answer } };
 }
 
-/** The shop may have given the receipt away, and then the card on the screen is all that is left of it. */
+/**
+ * The server did not answer, but it may have removed the receipt from its list. Then only the card on the
+ * screen still has the goods, so they are taken from there.
+ */
 async function restoreFromEntry(store: ParkedStore, entry: ParkedEntry, force: boolean): Promise<TakeResult> {
   if (entry.probably_sold && !force) return { sold: entry.probably_sold };
   if (!entry.items?.length) return { error: 'Ошибка сервера' };
@@ -103,7 +106,7 @@ async function restoreFromEntry(store: ParkedStore, entry: ParkedEntry, force: b
   return { goods: entry };
 }
 
-/** Null when only the shop has it. */
+/** Returns null if only the server has the receipt. */
 export function deleteOnTill(store: ParkedStore, entry: ParkedEntry): Promise<TakeResult | null> {
   return withLockedRows(store, async (rows) => {
     const row = findRowOfEntry(entry, rows);

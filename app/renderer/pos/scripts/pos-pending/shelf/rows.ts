@@ -1,4 +1,7 @@
-/** The rows on this computer. A host that fails is an answer here, never an exception. */
+/**
+ * Reads and changes the parked receipts in the till's database. If the host fails, these functions return a
+ * failure. They never throw.
+ */
 
 import type { CartLine } from '../../../../../records/cart-line.ts';
 import type { IpcResult } from '../../../../../records/result.ts';
@@ -21,13 +24,13 @@ async function callHost<Answer>(call: Promise<Answer> | undefined): Promise<Part
   }
 }
 
-/** Null when they can't be read. */
+/** Returns null if the rows can't be read. */
 export async function readRows({ host }: ParkedStore): Promise<HeldReceipt[] | null> {
   const { success, receipts } = await callHost(host?.getPendingReceiptsOffline?.());
   return success ? (receipts ?? []) : null;
 }
 
-/** Takes the place of a row with the same token, in one step: no crash leaves both, or neither. */
+/** Replaces a row with the same token in one step, so a crash can't leave both rows or none. */
 export function saveRow({ host }: ParkedStore, row: HeldReceipt): Promise<IpcResult> {
   return callHost(host?.savePendingReceiptOffline?.(row));
 }
@@ -36,7 +39,10 @@ export function deleteRow({ host }: ParkedStore, row: HeldReceipt): Promise<IpcR
   return callHost(host?.deletePendingReceiptOffline?.(row.id!));
 }
 
-/** Nobody else changes a row between this reading and the end of `change`, which must not wait for the shop. */
+/**
+ * Reads the rows and calls `change`. Until `change` has ended, no other call can change the rows. So `change`
+ * must not wait for the server.
+ */
 export function withLockedRows<Result>(
   store: ParkedStore,
   change: (rows: HeldReceipt[]) => Promise<Result>,
@@ -46,7 +52,7 @@ export function withLockedRows<Result>(
   return done;
 }
 
-/** Also a row that has become a copy since the card was drawn. */
+/** Also true for a row that has become a copy of the server's receipt since the card was drawn. */
 export function isRowOfEntry(entry: ParkedEntry, row: HeldReceipt): boolean {
   if (!entry.is_offline) {
     const numbers = [entry.receipt_number, entry.origin_offline_number];
@@ -58,14 +64,17 @@ export function isRowOfEntry(entry: ParkedEntry, row: HeldReceipt): boolean {
   return row.id === entry.id && rowReceiptNumber(row) === entry.receipt_number;
 }
 
-/** The shop may have it: as a copy's original, or because only the answer to its hold was lost. */
+/**
+ * True if the server may have this receipt: the row is a copy of the server's receipt, or the server may have
+ * parked it although the answer was lost.
+ */
 function _needsTombstone(row: HeldReceipt): boolean {
   return row.synced === 1 ? Boolean(row.server_id) : Boolean(row.client_token) && hasOfflineNumber(row);
 }
 
 export const restoreReason = () => `restore@${Date.now()}`;
 
-/** The row leaves the list, into a cart or for good. */
+/** Removes the row from the list, because the receipt was restored or deleted. */
 export async function consumeRow(
   store: ParkedStore,
   row: HeldReceipt,
@@ -94,7 +103,7 @@ export function serverCopyOf(
   };
 }
 
-/** The shop has an own row now. */
+/** The server has the receipt now, so the till's own row becomes a copy. */
 export async function replaceByServerCopy(
   store: ParkedStore,
   row: HeldReceipt,

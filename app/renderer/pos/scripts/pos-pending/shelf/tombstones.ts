@@ -1,4 +1,7 @@
-/** Tells the shop of what was used up here. A tombstone goes when the shop has confirmed it, never before. */
+/**
+ * Tells the server which parked receipts were restored or deleted on this till. A tombstone stays until the
+ * server has confirmed it.
+ */
 import type { HeldReceipt } from '../../../../../records/sale.ts';
 import { isWorkRunning, type ParkedStore, runWork } from './parked-store.ts';
 import { deleteRow, isTombstone, readRows, withLockedRows } from './rows.ts';
@@ -9,7 +12,7 @@ export interface FlushResult {
   total: number;
   deleted: number;
   failed: number;
-  /** Refused, for another flush runs. */
+  /** Nothing was sent, because an earlier call is still running. */
   busy?: true;
 }
 
@@ -34,7 +37,7 @@ async function sendTombstone(
   store: ParkedStore,
   { server_id, client_token, tomb_reason }: HeldReceipt,
 ): Promise<boolean> {
-  // The shop could not tell which receipt is meant.
+  // Without an id and a token the server couldn't know which receipt is meant. So this tombstone can go.
   if (!server_id && !client_token) return true;
   const mayStillArrive = (store.mayArriveUntil.get(client_token ?? '') ?? 0) > performance.now();
   const receiptPath = server_id || `by-token/${encodeURIComponent(client_token!)}`;
@@ -47,7 +50,7 @@ async function sendTombstone(
   return (ok && answer.success === true) || (status === 404 && !mayStillArrive);
 }
 
-/** Its id may be another row's by now. */
+/** Compares the number, too, because the id may belong to another row by now. */
 function deleteTombstone(store: ParkedStore, { id, receipt_number }: HeldReceipt): Promise<boolean> {
   return withLockedRows(store, async (rows) => {
     const row = rows.find((row) => row.id === id && row.receipt_number === receipt_number);

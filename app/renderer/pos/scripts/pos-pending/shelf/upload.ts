@@ -6,7 +6,10 @@ import { sendTombstones } from './tombstones.ts';
 
 const UPLOAD_TIMEOUT_MS = 15_000;
 
-/** Brings the shop what was held and used up without it. True when the list may have changed. */
+/**
+ * Tells the server what was parked, restored or deleted without its knowledge. Returns true if the list may
+ * have changed.
+ */
 export async function uploadParkedReceipts(store: ParkedStore): Promise<boolean> {
   if (isWorkRunning(store, 'upload')) return false;
   return runWork(store, 'upload', async () => {
@@ -17,7 +20,10 @@ export async function uploadParkedReceipts(store: ParkedStore): Promise<boolean>
   });
 }
 
-/** The cashier may restore or delete the receipt at any moment: before it leaves, and before it is answered. */
+/**
+ * The cashier may restore or delete the receipt at any moment. So the row is checked before the request, and
+ * again after the answer.
+ */
 async function uploadRow(store: ParkedStore, row: HeldReceipt): Promise<void> {
   const isStillWaiting = (rows: HeldReceipt[]) =>
     rows.some((own) => own.id === row.id && own.receipt_number === row.receipt_number && needsUpload(own));
