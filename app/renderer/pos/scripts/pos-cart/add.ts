@@ -19,21 +19,25 @@ import { showLineTotalToCustomer } from './sums.ts';
 import { askUniversalPrice } from './universal-product-window.ts';
 import { focusWeightRowAndAskWeight } from './weight-questions.ts';
 
-/** A product with what its finder asks of the cart. */
+/** A product, with options that tell how to add it to the cart. */
 export type ProductToAdd = Product & {
-  /** The weight printed on a sticker. Every weighing is a purchase of its own, so it never joins a line. */
+  /**
+   * The weight from the label on a bag. Every weighing is a separate purchase, so such a bag never joins
+   * another line.
+   */
   weight_from_barcode?: number | null;
   sale_price?: number | null;
   /** The quantity to add instead of 1. */
   _fixed_qty?: number;
   _force_new_line?: boolean;
-  /** The caller asks the weight itself. */
+  /** The caller asks for the weight itself. */
   _skip_auto_weight?: boolean;
 };
 
 /**
- * Puts a product into the receipt: onto its line, or as a new one. Answers false only when it was refused; a
- * bundle that is still being chosen and a weight or price that is still being asked count as taken.
+ * Puts a product into the receipt, on an existing line or on a new one. Returns false only if the product was
+ * refused. A product also counts as accepted while the cashier still has to choose the parts of a bundle, or
+ * to enter a weight or a price.
  */
 export function addToCart(product: ProductToAdd): false | undefined {
   if (needsTypedPrice(product)) {
@@ -95,13 +99,16 @@ export function addToCart(product: ProductToAdd): false | undefined {
     focusWeightRowAndAskWeight(selectedIndex);
 }
 
-/** A marked pack and a labelled bag stand alone, and so does a price that was typed for one thing without a card. */
+/**
+ * A marked pack and a labelled bag never share a line. Goods of the universal product share one only if they
+ * have a barcode and the same price, because a typed price belongs to one thing only.
+ */
 function mayJoinLine(product: ProductToAdd, line: CartLine): boolean {
   const hasOwnPrice = line.is_universal && (!line.barcode || line.price !== product.price);
   return line.product_id === product.id && !line.mark_code && !line.is_labelled && !hasOwnPrice;
 }
 
-/** Every bundle is a line of its own: its components were chosen for it alone. */
+/** Every bundle gets its own line, because its parts were chosen for this bundle only. */
 export function _addBundleToCart(product: ProductToAdd & Pick<CartLine, 'chosen_components'>): void {
   const ban = saleBanText(product);
   if (ban) {
@@ -129,7 +136,7 @@ export function createCartLine(product: ProductToAdd): CartLine {
   };
 }
 
-/** Empties the search for the next code and shows the line that was made or grown. */
+/** Empties the search field for the next code, and shows the line that was added or has grown. */
 export function showAddedLine(index: number): void {
   window._clearPosSearchInput?.();
   selectedIndex = index;

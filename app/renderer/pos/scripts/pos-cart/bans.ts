@@ -1,4 +1,4 @@
-/** Goods that the shop must not sell at certain hours, by this computer's clock. The server checks again. */
+/** Goods that must not be sold at certain hours, by the till's own clock. The server checks this again. */
 import { formatClockTime } from '../../lib/format.ts';
 
 interface Ban {
@@ -13,18 +13,18 @@ type ProductOrLine = { id?: unknown; product_id?: unknown; is_universal?: unknow
 
 let bans: Ban[] | null = null;
 
-/** Whoever replaces `POS_RESTRICTIONS` calls this, or the old rules stay. */
+/** Call this after every change of `POS_RESTRICTIONS`. Otherwise the old rules stay in use. */
 export function invalidatePosRestrictionSets(): void {
   bans = null;
 }
 
-/** The name of the rule that forbids selling this now; null when nothing does. */
+/** The name of the rule that forbids the sale now, or null if the sale is allowed. */
 export function posTimeRestrictionFor(item: ProductOrLine): string | null {
   const ban = findActiveBan(item);
   return ban && (ban.name || 'категория');
 }
 
-/** When the ban on this ends; null when there is none now. */
+/** The time when the current ban ends, or null if the sale is allowed now. */
 export function posTimeRestrictionUntil(item: ProductOrLine): string | null {
   return findActiveBan(item)?.end ?? null;
 }
@@ -49,7 +49,10 @@ function readBans(): Ban[] {
   }));
 }
 
-/** "HH:MM" texts sort like times. A window may run over midnight; one without length lasts all day. */
+/**
+ * "HH:MM" texts can be compared like times. A ban may last over midnight. If start and end are equal, it
+ * lasts all day.
+ */
 function isWithinHours(now: string, start: string, end: string): boolean {
   if (!start || !end) return false;
   if (start === end) return true;

@@ -11,7 +11,7 @@ import { defineWindow } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
 import { showLineTotalToCustomer } from './sums.ts';
 
-/** The line whose price is being typed. Rows may move while the window is open; the line stays the same. */
+/** The line whose price is being typed. Its place in the cart can change while the window is open. */
 let repricedLine: CartLine | null = null;
 let typedText = '';
 
@@ -27,7 +27,7 @@ defineWindow('changePriceModal', {
   },
 });
 
-/** The window exists only where the shop's page offers price changes. */
+/** The offline page doesn't have this window. */
 export function openChangePriceModal(index: number): void {
   const line = cart[index];
   if (!line || !findById('changePriceModal')) return;
@@ -59,7 +59,7 @@ function showTypedText(text: string): void {
   if (field) field.value = text;
 }
 
-/** The receipt takes the new price at once; the shop's catalogue takes it when the server does. */
+/** The receipt gets the new price at once. The product gets it only if the server accepts it. */
 export async function applyChangePrice(): Promise<void> {
   const price = parsePrice(typedText);
   if (!price) {
@@ -69,7 +69,7 @@ export async function applyChangePrice(): Promise<void> {
   const line = repricedLine && cart.includes(repricedLine) ? repricedLine : null;
   closeChangePriceModal();
   if (!line) return;
-  // The universal product stands for many things, each with a price of its own.
+  // Lines of the universal product are different goods, so each line has its own price.
   const isPriceOfLineOnly = !line.product_id || line.is_universal;
   const isSameProduct = (other: CartLine) => other.product_id === line.product_id && !other.is_universal;
   for (const changedLine of isPriceOfLineOnly ? [line] : cart.filter(isSameProduct))
@@ -85,7 +85,7 @@ async function savePriceOnServer(productId: number, price: number): Promise<bool
     body: { sale_price: price },
   });
   if (failure) console.error('[price] the server did not take the new price:', failure);
-  // The till may be searching here, for the next customer too.
+  // The till may search its local database for the next customer's goods, so that needs the new price, too.
   if (ok) window.DesktopBridge?.upsertProductsOffline?.([{ id: productId, price }]).catch(() => undefined);
   return ok;
 }

@@ -14,13 +14,14 @@ import { getServiceFeeAmount, getServiceFeeName, getServiceFeePercent } from './
 export const NO_PRICE_HINT =
   'В корзине есть товары без цены — поставьте цену через «Изменить цену» или удалите их';
 
-/** What each drawn row shows, so that a scan draws its own line and leaves the others alone. */
+/** What each row on the screen shows, as JSON. So a scan draws only its own line, not all others. */
 const drawnContent = new WeakMap<Element, string>();
 
-/** Shows the receipt as `cart` has it now. Whoever changes a line, a discount or the selection calls it. */
+/** Draws the receipt from `cart`. Call this after every change of a line, a discount or the selection. */
 export function renderCart(): void {
   if (cart.length === 0) {
-    // An empty receipt is a new one, for the server, the card terminal and a held receipt that was put back.
+    // An empty cart ends the receipt. The next receipt gets its own operation id, is a new one for the card
+    // terminals, and has no link to a parked receipt.
     window.forgetOperation?.();
     window.terminalCartChanged?.();
     window.resetRestoredPendingLink?.();
@@ -63,7 +64,7 @@ export function renderCart(): void {
   updateDiscountButton();
   window._loyRenderCartRow?.();
   window.updatePendingModalState?.();
-  // Last, for it measures the page.
+  // This comes last, because it measures the page.
   newElements.forEach(fitRow);
   requestAnimationFrame(updateScrollButtons);
 }
@@ -91,14 +92,15 @@ function showServiceFee(fee: number): void {
 function showTotalDiscount(discount: number): void {
   const row = findById('cartDiscountRow');
   if (!row) return;
-  // Given before the first product it has no amount yet, and would come as a surprise.
+  // A discount that was given before the first product has no amount yet. Show it now, so that it surprises
+  // nobody.
   const isBeforeGoods = cart.length === 0 && cartDiscountPercent > 0;
   row.hidden = discount <= 0 && !isBeforeGoods;
   const label = cartDiscountPercent > 0 ? `Скидка ${cartDiscountPercent}%` : 'Скидка';
   row.textContent = isBeforeGoods ? label : `${label}: −${formatTenge(discount)}`;
 }
 
-/** A discount on the whole receipt never joins one on a product. */
+/** The whole receipt can't get a discount while one of its products has a promotion or its own discount. */
 function updateDiscountButton(): void {
   const button = findById<HTMLButtonElement>('discountBtn');
   if (!button || !shopRules().pos_allow_discount) return;

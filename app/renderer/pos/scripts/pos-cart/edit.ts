@@ -13,7 +13,7 @@ import { showLineTotalToCustomer, showReceiptTotalToCustomer } from './sums.ts';
 
 const CHOOSE_LINE_FIRST = 'Сначала выберите товар в чеке';
 
-/** One more of the selected line, or a tenth more of what is weighed. */
+/** Adds 1 to the quantity of the selected line, or 0.1 if the goods are weighed. */
 export function increaseQuantity(): void {
   changeCurrentLine((line) => {
     const quantity = roundToThousandths(line.quantity + (isWeightUnit(line.unit) ? 0.1 : 1));
@@ -23,7 +23,7 @@ export function increaseQuantity(): void {
   });
 }
 
-/** Never removes the line: at its smallest quantity nothing happens. */
+/** Never removes the line. If the quantity is already the smallest possible one, nothing happens. */
 export function decreaseQuantity(): void {
   changeCurrentLine((line) => {
     const [step, least] = isWeightUnit(line.unit) ? [0.1, 0.001] : [1, 1];
@@ -38,7 +38,10 @@ function changeCurrentLine(change: (line: CartLine) => void): void {
   });
 }
 
-/** Right after a scan she means the goods that are still being looked up: without a line, should none come. */
+/**
+ * Right after a scan, the cashier means the goods that are still being looked up. Then `act` runs at the end
+ * of the lookup: with the line of these goods, or without a line if nothing was added.
+ */
 export function forMeantLine(act: (line?: CartLine) => void): void {
   const lookup = window.goodsUnderWay?.();
   const line = cart[selectedIndex];
@@ -50,7 +53,7 @@ export function forMeantLine(act: (line?: CartLine) => void): void {
   act(line);
 }
 
-/** For whoever knows it: nothing of it is the till's own any more. */
+/** Sets a quantity that the cashier has chosen. After that, the line no longer counts as unweighed. */
 export function setQuantity(line: CartLine, quantity: number): void {
   endToasts('quantity');
   if (quantity > line.quantity) warnOfProductDiscount(line);
@@ -59,7 +62,10 @@ export function setQuantity(line: CartLine, quantity: number): void {
   showLineTotalToCustomer(line);
 }
 
-/** Sold or parked goods leave the receipt. Lines that came meanwhile stay, and so does what a line has grown by. */
+/**
+ * Removes goods that were sold or parked. What was added meanwhile stays: new lines, and the quantity by
+ * which an old line has grown.
+ */
 export function removeFromCart(goods: Map<CartLine, number>): void {
   const selected = cart[selectedIndex];
   cart = cart.filter((line) => {
@@ -70,12 +76,13 @@ export function removeFromCart(goods: Map<CartLine, number>): void {
   selectedIndex = selected ? cart.indexOf(selected) : -1;
 }
 
-/** So many touches followed the first one before anybody could see what it did. */
+/** How many quick touches have followed the first one. The cashier could not see yet what that one did. */
 let quickTouchCount = 0;
 
 /**
- * The second half of a double touch would take the next line along. Only a third touch tells that each was meant: a
- * quick cashier takes line after line.
+ * A quick second touch deletes nothing: it may be half of a double touch, which must not delete the next
+ * line, too. A quick third touch shows that the cashier means every touch. So it deletes two lines, one of
+ * them for the second touch.
  */
 export function deleteSelected(touch?: MouseEvent): void {
   quickTouchCount = isSecondTouch(touch) ? quickTouchCount + 1 : 0;
@@ -84,13 +91,13 @@ export function deleteSelected(touch?: MouseEvent): void {
   deleteTickedOrSelected();
 }
 
-/** Removes the ticked lines, or the selected one when none is ticked. */
+/** Removes the ticked lines, or the selected line if none is ticked. */
 function deleteTickedOrSelected(): void {
   const ticked = cart.filter((line) => line.selected);
   const selected = cart[selectedIndex];
   const targets = ticked.length === 0 && selected ? [selected] : ticked;
   if (cart.length === 0) {
-    // He has left before his first product.
+    // The customer has left before the first product was scanned.
     clearMemberAndDiscounts();
     renderCart();
   }
@@ -103,11 +110,15 @@ function deleteTickedOrSelected(): void {
   askAdminIfRequired('delete_item', details, (admin) => _doDeleteSelected(admin, targets));
 }
 
-/** Scans go on while the PIN is asked, so what was allowed is these lines, not whatever is selected by then. */
+/**
+ * The cashier can go on scanning while an administrator enters the PIN. So this deletes the lines that the
+ * administrator has allowed, even if another line is selected by then.
+ */
 function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
   const deletedLines = targets.filter((line) => cart.includes(line));
   if (deletedLines.length === 0) return;
-  // Before the redraw: an emptied cart forgets its held receipt, and the log must still name it.
+  // Do this before `renderCart`. For an empty cart, that removes the link to the parked receipt, but the log
+  // needs it.
   for (const line of deletedLines) {
     window.logCancelledItem?.(line, 'Удалено из корзины', admin).catch(() => undefined);
   }
@@ -126,7 +137,10 @@ function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
   showReceiptTotalToCustomer();
 }
 
-/** With its product's last line: the next one may have no flaw, and one on the whole receipt would be kept out. */
+/**
+ * A product's discount ends with its last line. It may have been given for a flaw that the next piece doesn't
+ * have. It would also prevent a discount on the whole receipt.
+ */
 function endProductDiscount(deletedLine: CartLine): void {
   const id = discountIdOf(deletedLine);
   if (!itemDiscounts[id] || cart.some((line) => discountIdOf(line) === id)) return;
@@ -134,7 +148,7 @@ function endProductDiscount(deletedLine: CartLine): void {
   showToast(`Скидка снята: ${deletedLine.name}`);
 }
 
-/** It may have been given for a flaw that the next piece doesn't have. */
+/** The discount may have been given for a flaw that the next piece doesn't have. */
 export function warnOfProductDiscount(line: CartLine): void {
   const percent = itemDiscounts[discountIdOf(line)];
   if (!percent) return;
@@ -142,12 +156,15 @@ export function warnOfProductDiscount(line: CartLine): void {
   showToast(`Скидка ${percent}% действует и на это: ${line.name}`, 'warning', 5000, 'discount');
 }
 
-/** A ticked line is not the highlighted one. After quick touches the last notice alone stays: they would hide the keys. */
+/**
+ * Names the deleted lines, because ticked lines are not the highlighted one. After quick touches only the
+ * last notice stays: several notices would cover the buttons.
+ */
 function showDeletedNotice(lines: CartLine[]): void {
   endToasts('deleted');
   const countsByName = new Map<string, number>();
   for (const { name, unit, quantity } of lines) {
-    // A weighed bag is one, whatever it weighs.
+    // A weighed bag counts as 1, whatever its weight is.
     countsByName.set(name, (countsByName.get(name) ?? 0) + (isWeightUnit(unit) ? 1 : quantity));
   }
   const names = [...countsByName].map(([name, count]) =>
@@ -158,7 +175,9 @@ function showDeletedNotice(lines: CartLine[]): void {
   showToast(`Удалено: ${names.slice(0, 3).join(', ')}${more}`, 'success', 3000, 'deleted');
 }
 
-/** The receipt ends with its last line: the next customer must buy neither on this one's card nor at his discount. */
+/**
+ * The receipt ends with its last line. The next customer must not get this one's loyalty card or discounts.
+ */
 function clearMemberAndDiscounts(): void {
   window.clearLoyaltyMember?.();
   const hadDiscount = cartDiscountPercent > 0 || Object.keys(itemDiscounts).length > 0;

@@ -1,16 +1,16 @@
-/** In two steps, the second for names that would fill three lines. */
+/** Each class makes the text smaller. The second one is for names that would fill three lines. */
 const smallerTextClasses = ['long', 'longer'];
 
 /**
- * A row keeps its height and its columns, so a long name or a large amount is set smaller until it fits. Only the
- * selected row tells the whole name: it is the one that the cashier compares with the goods.
+ * All rows have the same height and columns. So a long name or a large amount gets smaller text until it
+ * fits. Only the selected row shows the whole name, because the cashier compares it with the goods.
  */
 export function fitRow(row: HTMLElement): void {
   for (const amount of row.querySelectorAll('.cart-price, .cart-quantity, .cart-sum')) {
     shrinkText(amount, () => amount.scrollWidth > amount.clientWidth);
   }
   const name = row.querySelector('.selected .cart-name');
-  // Not a single pixel more: in tight lines the letters themselves reach out.
+  // A small difference is normal, because letters reach a little out of tight lines.
   if (name) shrinkText(name, () => name.scrollHeight > 1.2 * name.clientHeight);
 }
 

@@ -1,15 +1,18 @@
 import { findById } from '../../lib/dom.ts';
 
-/** By a timer, in a few steps: without a graphics card each frame of an animation would hold up the next line. */
+/**
+ * The strength of the flash in each step. A timer changes it in a few steps: without a graphics card, every
+ * frame of an animation would delay the next line.
+ */
 const STRENGTHS = [0.35, 0.26, 0.18, 0.09];
 const STEP_MS = 150;
 
 let flashingRow: HTMLElement | undefined;
 let fadeTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** A short flash tells the cashier which line has just counted a product. One row has it at a time. */
+/** A short flash shows the cashier which line has just got a product. Only one row flashes at a time. */
 export function flashCartRow(index: number): void {
-  // The row may be drawn once more before it is seen.
+  // Wait for the next frame, because the row may be drawn once more before it is visible.
   requestAnimationFrame(() => {
     const row = findById('cartItems')?.children[index];
     if (!(row instanceof HTMLElement)) return;

@@ -66,6 +66,7 @@ export {
 
 listenForRowClicks();
 setUpScrolling();
-// The currency sign and the Kazakh letters lie in font files of their own. The first price would stay invisible until
-// its file is read, and a name that comes when the server is away would have another font until the next loading.
+// The tenge sign and the Kazakh letters are in separate font files. Load them now: the first price would be
+// invisible until its file has loaded. And a Kazakh name that first appears while the server can't be reached
+// would have another font until the page is loaded again.
 document.fonts.load('1rem "Golos Text"', '₸Қ').catch(() => undefined);

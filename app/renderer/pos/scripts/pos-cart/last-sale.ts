@@ -1,33 +1,36 @@
 /**
- * What the customer before handed over for a receipt or a debt, and gets back. The cashier counts the change out after the
- * receipt is gone. Whatever moves money next ends it (`forgetLastSale`), at the press: a late answer may meet another
- * customer's change.
+ * Shows what the last customer has handed over for a receipt or a debt, and the change. The cashier counts
+ * out the change after the receipt has disappeared.
+ * Everything that moves money must call `forgetLastSale` as soon as its button is pressed. When the answer
+ * comes, the screen may already show another customer's change.
  */
 import { tengeNodes } from '../../lib/amounts.ts';
 import { findById, setShown, setText } from '../../lib/dom.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { endToasts } from '../pos-core/index.ts';
 
-/** A product that comes so soon was on its way before she could read the change. */
+/** Goods that are added so soon were scanned before the cashier could read the change. */
 const UNSEEN_CHANGE_MS = 2000;
 
 let changeDue = 0;
 let changeShownAt = 0;
-/** Who repays a debt still stands here, whatever is scanned; who has bought gives way to the next customer. */
+/**
+ * After a sale, new goods belong to the next customer. After a repayment, the same customer is still here.
+ */
 let isChangeOfSale = false;
-/** Goods of the next customer came before the change was shown: they must not wipe it. */
+/** The next customer's goods were scanned before the change was shown. They must not remove it. */
 let hasNextGoods = false;
-/** So many of them are still on their way into the receipt. */
+/** How many of these goods are not in the receipt yet. */
 let comingScans = 0;
 
-/** `scannedAhead` comes with a sale alone. */
+/** Only a sale passes `scannedAhead`: the number of codes that were scanned before the sale ended. */
 export function showLastSale(received: number, change: number, scannedAhead?: number): void {
   forgetLastSale();
-  // What to hand out for a refund before would be taken for this one's.
+  // A notice may still say what to hand out for an earlier refund. The cashier would take it for this change.
   endToasts('refund');
   comingScans = scannedAhead ?? 0;
   const hasNext = comingScans > 0 || cart.length > 0;
-  // Without change to hand out these sums would only be read as those of the next receipt.
+  // If there is no change, these sums would only look like sums of the next receipt.
   if (hasNext && change <= 0) return;
   setText('receivedAmount', formatNumber(received));
   setText('changeAmount', formatNumber(change));
@@ -38,17 +41,20 @@ export function showLastSale(received: number, change: number, scannedAhead?: nu
   drawChangeDue();
 }
 
-/** Also after the browser's print dialog, which has covered it. */
+/** Call this also after the browser's print dialog, because it has covered the change. */
 export function noteChangeShown(): void {
   changeShownAt = performance.now();
 }
 
-/** Before each product. The first one that the cashier takes after the sale tells that the change is paid out. */
+/**
+ * Call this before each product is added. The first product that the cashier scans after reading the change
+ * shows that the change was handed out.
+ */
 export function forgetLastSaleIfSeen(): void {
   if (changeDue > 0 && (comingScans > 0 || performance.now() - changeShownAt < UNSEEN_CHANGE_MS)) {
     comingScans = Math.max(0, comingScans - 1);
     hasNextGoods = true;
-    // Who scans on has not looked yet.
+    // The cashier is still scanning and has not looked at the change yet.
     noteChangeShown();
   } else if (cart.length === 0 || hasNextGoods) forgetLastSale();
 }
@@ -62,13 +68,16 @@ export function forgetLastSale(): void {
   drawChangeDue();
 }
 
-/** Large, in place of the total of an empty receipt, or above that of goods scanned ahead. */
+/**
+ * Shows the change in large digits: instead of the total of an empty receipt, or above the total of goods
+ * that were scanned early.
+ */
 export function drawChangeDue(): void {
   if (cart.length > 0 && !hasNextGoods) changeDue = 0;
   setShown('changeDue', changeDue > 0);
   if (changeDue <= 0) return;
   const isAboveTotal = cart.length > 0;
-  // Told by a class: styles that looked into the receipt themselves would restyle the page at every key.
+  // The styles use this class. If they looked into the receipt themselves, every key would restyle the page.
   findById('changeDue')?.classList.toggle('ahead', isAboveTotal);
   setText('changeDueWhose', isAboveTotal && isChangeOfSale ? 'СДАЧА ПРОШЛОМУ ПОКУПАТЕЛЮ' : 'СДАЧА');
   const sum = findById('changeDueAmount');

@@ -3,7 +3,7 @@ import type { CartLine } from '../../globals.ts';
 import { markCodeParts, withoutSeparators } from '../../lib/mark-code.ts';
 import { smallIcon } from '../../lib/small-elements.ts';
 
-/** The sign under the line's name; null for a line without marking. */
+/** The badge under the name of a line. Null for a line without marking. */
 export function markBadgeHtml(line: Pick<CartLine, 'mark_code' | 'mark_unreadable'>): HTMLElement | null {
   if (line.mark_code) {
     const parts = markCodeParts(line.mark_code);

@@ -1,4 +1,4 @@
-/** Goods under mandatory marking: every pack carries a code of its own, which goes with its line into the sale. */
+/** Goods with mandatory marking. Every pack has its own code, which its line takes into the sale. */
 
 import { isWeightUnit } from '../../lib/format.ts';
 import { saleBanText, stockLimitText } from '../../lib/line-limits.ts';
@@ -24,9 +24,9 @@ export function addScannedMarkedProduct(product: ProductToAdd, mark: MarkCode): 
   );
 }
 
-/** Always a line of its own. Answers false when the pack was refused. */
+/** Always adds a new line. Returns false if the pack was refused. */
 export function addToCartWithMarkCode(product: ProductToAdd, code: string): false | undefined {
-  // One keg bears one code for everything that is poured from it.
+  // Everything that is poured from one keg has the code of this keg, so this code may be sold many times.
   const isPoured = isWeightUnit(product.unit);
   if (code && !isPoured && cart.some((line) => line.mark_code && isSamePack(line.mark_code, code))) {
     return refuseProduct(`«${product.name || 'Товар'}»: эта пачка уже в чеке`, 'warning');
@@ -47,12 +47,12 @@ export function addToCartWithMarkCode(product: ProductToAdd, code: string): fals
   if (remainingStock || needsWeightQuestion(product)) focusWeightRowAndAskWeight(selectedIndex);
 }
 
-/** One scanner sends the separators within a code, another drops them. */
+/** Ignores the separators within a code: some scanners send them, others don't. */
 export function isSamePack(firstCode: string, secondCode: string): boolean {
   return withoutSeparators(firstCode) === withoutSeparators(secondCode);
 }
 
-/** The pack is sold without its code; a new line says so. */
+/** Sells the pack without its code. A new line shows that. */
 export function _addToCartMarkUnreadable(product: ProductToAdd): void {
   const linesBefore = new Set(cart);
   addToCart(product);

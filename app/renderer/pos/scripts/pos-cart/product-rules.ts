@@ -1,4 +1,4 @@
-/** What the shop's rules say to a product before it enters the receipt. */
+/** The shop's rules for a product that is about to be added to the receipt. */
 
 import type { Product } from '../../../../records/product.ts';
 import { shopRules } from '../../lib/context.ts';
@@ -7,12 +7,14 @@ import { roundToThousandths, sellableQuantity } from '../../lib/line.ts';
 import type { ProductToAdd } from './add.ts';
 import { _isZeroPrice } from './sums.ts';
 
-/** The shop's settings name the universal product, too: some sources of products leave out its flag. */
+/**
+ * The shop's settings name the universal product, too, because some sources of products leave out its flag.
+ */
 export function needsTypedPrice({ id, is_universal, price }: ProductToAdd): boolean {
   return _isZeroPrice(price) && Boolean(is_universal || id === shopRules().universal_product_id);
 }
 
-/** A universal product gets its price by hand, and so does one that was made on the spot. */
+/** The cashier types the price of a universal product, and of a product that was created at the till. */
 export function noPriceMessage(product: ProductToAdd): string | null {
   if (product.is_universal || product.quick_added) return null;
   if (!_isZeroPrice(product.price ?? product.sale_price)) return null;
@@ -21,8 +23,8 @@ export function noPriceMessage(product: ProductToAdd): string | null {
 }
 
 /**
- * What is left of weighed goods when that is less than the kilogram with which their line would begin. It begins
- * with this rest instead, and the quantity window checks the weight that the customer wants.
+ * What is left of weighed goods, if it is less than 1 kg. Normally their line begins with 1 kg, now it begins
+ * with this rest. The quantity window then checks the weight that the customer wants.
  */
 export function remainingStockBelowOne(product: ProductToAdd, inCart: number): number | null {
   const rest = roundToThousandths(sellableQuantity(product, shopRules()) - inCart);
@@ -34,7 +36,7 @@ export function needsWeightQuestion(product: ProductToAdd): boolean {
   return !product.is_bundle && !product.is_universal && isWeightUnit(product.unit);
 }
 
-/** Whether the cashier chooses what the bundle holds, or which of its gifts the customer takes. */
+/** True if the cashier must choose what the bundle contains, or which of its gifts the customer takes. */
 export function needsBundleChoice({
   is_bundle,
   bundle_choices,

@@ -6,12 +6,15 @@ import { selectItem, toggleItem } from './selection.ts';
 const rowActions: Record<string, (index: number, event: Event) => void> = {
   tick: (index, event) => toggleItem(event, index),
   price: openChangePriceModal,
-  // That script loads later: its function exists only once a key is touched.
+  // The script with this function loads later, so it is looked up only when the cashier touches the button.
   discount: (index) => window.openItemDiscountModal?.(index),
   quantity: (index, event) => openQtyModalForItem(event, index),
 };
 
-/** One listener for the whole receipt: a touch does what its place in the row says, else it selects the row. */
+/**
+ * One listener for the whole receipt. A touch on an element with `data-do` starts that action. Any other
+ * touch selects the row.
+ */
 export function listenForRowClicks(): void {
   const list = findById('cartItems');
   list?.addEventListener('click', (event) => {

@@ -4,7 +4,7 @@ import { smallIcon } from '../../lib/small-elements.ts';
 import { markBadgeHtml } from './mark-badge.ts';
 import type { RowContent } from './row.ts';
 
-/** The line under a name: promotion, fee, missing price, ban, bundle parts, marking code. */
+/** The notes under a product's name: promotion, fee, missing price, ban, bundle parts, marking code. */
 export function rowNotes({
   promo,
   fee,
@@ -39,7 +39,7 @@ function noteElement(kind: string, picture: string, text: string, title = ''): H
   );
 }
 
-/** "2× Кофе, Печенье" with a gift sign after what is free. */
+/** "2× Кофе, Печенье", with a gift sign after each free part. */
 function bundleNote(components: ChosenComponent[]): HTMLElement {
   const parts = components.flatMap(({ quantity, name, bonus }, at) => [
     `${at > 0 ? ', ' : ''}${quantity > 1 ? `${quantity}× ` : ''}${name ?? ''}`,

@@ -17,7 +17,7 @@ import {
   isUnpricedLine,
 } from './sums.ts';
 
-/** Everything that a row shows. Equal records make equal rows, so only a changed one is drawn again. */
+/** Everything that a row shows. The row is drawn again only if something here has changed. */
 export interface RowContent {
   number: number;
   name: string;
@@ -66,7 +66,7 @@ function manualDiscountState(line: CartLine): RowContent['manualDiscount'] {
   return (itemDiscounts[discountIdOf(line)] ?? 0) > 0 ? 'given' : 'none';
 }
 
-/** `data-do` names what a touch there does (row-clicks.ts); elsewhere it selects the row. */
+/** `data-do` names the action of a touch on this element (row-clicks.ts). Any other touch selects the row. */
 export function drawRow(row: RowContent): HTMLElement {
   const notes = rowNotes(row);
   const states = {
@@ -88,7 +88,10 @@ export function drawRow(row: RowContent): HTMLElement {
   );
 }
 
-/** In the middle of every row it would be hit by whoever only wants to select one. */
+/**
+ * Only the selected row and rows with a discount have this button. It is in the middle of the row, so in
+ * every row cashiers would press it when they only want to select the row.
+ */
 function discountButton({ manualDiscount, selected }: RowContent): HTMLElement[] {
   if (manualDiscount === 'unavailable' || !(selected || manualDiscount === 'given')) return [];
   const button = withAction(

@@ -8,7 +8,10 @@ const GLIDE_MS = 250;
 let scrolledAt = Number.NEGATIVE_INFINITY;
 let repeatTimer: ReturnType<typeof setInterval> | undefined;
 
-/** Smoothly, unless lines come faster than the list glides: it would lag, and the newest would never be in view. */
+/**
+ * Scrolls smoothly. If lines are added quickly, it jumps instead: otherwise the list would lag behind, and
+ * the newest line would never be visible.
+ */
 export function scrollCartToSelected(): void {
   const now = performance.now();
   const behavior = now - scrolledAt < GLIDE_MS ? 'instant' : 'smooth';
@@ -16,12 +19,12 @@ export function scrollCartToSelected(): void {
   findById('cartItems')?.children[selectedIndex]?.scrollIntoView({ behavior, block: 'nearest' });
 }
 
-/** -1 up, 1 down */
+/** `direction` is -1 for up and 1 for down. */
 export function scrollCart(direction: number): void {
   findById('cartItems')?.scrollBy({ top: STEP_PX * direction, behavior: 'smooth' });
 }
 
-/** Scrolls until `stopScrollCart`. */
+/** Scrolls until `stopScrollCart` is called. */
 export function startScrollCart(direction: number): void {
   stopScrollCart();
   scrollCart(direction);
@@ -36,7 +39,7 @@ export function updateScrollButtons(): void {
   const list = findById('cartItems');
   if (!list) return;
   const isScrollable = list.scrollHeight > list.clientHeight;
-  // A hidden button no longer hears that it was let go.
+  // A hidden button gets no event when the finger leaves it, so the scrolling must stop here.
   if (!isScrollable) stopScrollCart();
   setShown('cartScrollUp', isScrollable);
   setShown('cartScrollDown', isScrollable);

@@ -7,7 +7,7 @@ export function selectItem(index: number): void {
   renderCart();
 }
 
-/** Ticks a line for deletion; the selection stays. */
+/** Ticks a line for deletion. The selected line stays the same. */
 export function toggleItem(event: Event, index: number): void {
   event.stopPropagation();
   const line = cart[index];

@@ -1,4 +1,4 @@
-/** What every figure of a receipt is made from. Amounts are whole tenge; nothing is kept on a line. */
+/** Calculates all sums of a receipt, in whole tenge. The lines themselves store no sums. */
 
 import type { CartLine } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
@@ -19,12 +19,14 @@ export function isOfdEnabled(): boolean {
   return hasFiscalOperator(shopRules());
 }
 
-/** The line's sum before discounts. A line still without a price counts as 0, or the total would be no number. */
+/**
+ * The line's sum before discounts. A line without a price counts as 0, otherwise the total would be `NaN`.
+ */
 export function grossSum(line: CartLine): number {
   return calcItemSum(line) || 0;
 }
 
-/** With another `manual` percent: what it would be then. */
+/** Pass another `manual` percent to learn what the discount would be with that percent. */
 export function getItemDiscountPercent(
   line: CartLine,
   manual = (itemDiscounts[discountIdOf(line)] || 0) + (cartDiscountPercent || 0),
@@ -33,7 +35,7 @@ export function getItemDiscountPercent(
   return discountPercent({ promo: promoPercent(line), manual, member }, shopRules());
 }
 
-/** The customer's bonuses included. */
+/** Includes the customer's bonuses. */
 export function getItemDiscountAmount(line: CartLine, manual?: number): number {
   const percent = getItemDiscountPercent(line, manual);
   return discountAmount(grossSum(line), percent, window.getItemBonusAmount?.(line) || 0);
@@ -44,12 +46,12 @@ export function lineTotal(line: CartLine): number {
   return grossSum(line) - getItemDiscountAmount(line);
 }
 
-/** To the customer, on his display: whenever the line's sum was changed by hand or by a scan. */
+/** Shows the line's sum on the customer display. Call this when a scan or the cashier has changed the sum. */
 export function showLineTotalToCustomer(line: CartLine): void {
   window.cdShowItemPrice?.(lineTotal(line));
 }
 
-/** After a window that has shown him another sum. */
+/** Shows the receipt's total on the customer display. Call this after the display has shown another sum. */
 export function showReceiptTotalToCustomer(): void {
   if (cart.length > 0) window.cdShowCartTotal?.(getCartTotal());
   else window.cdClear?.();
@@ -76,7 +78,7 @@ export function getCartTotal(): number {
   return cart.reduce((sum, line) => sum + lineTotal(line), getServiceFeeAmount());
 }
 
-/** A missing price is zero too; a text that is no number is left to the server. */
+/** A missing price counts as zero, too. A text that is not a number doesn't: the server decides about it. */
 export function _isZeroPrice(value: unknown): boolean {
   if (value === undefined || value === null || value === '') return true;
   const price = Number(value);

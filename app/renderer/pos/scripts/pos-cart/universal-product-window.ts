@@ -1,4 +1,4 @@
-/** Goods without a card of their own: the cashier types the price. */
+/** A universal product stands for goods without a product card. The cashier types their price here. */
 
 import type { CartLine } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
@@ -14,12 +14,12 @@ import { forgetLastSaleIfSeen } from './last-sale.ts';
 import { getServiceFeePercent, showLineTotalToCustomer } from './sums.ts';
 
 let typedText = '';
-/** Takes the price of a product that came with its code; the key's own has none. */
+/** Gets the typed price if a product has opened the window. Missing if the cashier has pressed its button. */
 let onPriceEntered: ((price: number) => void) | undefined;
 
 defineWindow('universalProductModal', {
   close: closeUniversalProductModal,
-  // It may have come over another window's work.
+  // This window may be open above another one, whose work Escape must not end.
   escape: 'alone',
   enter: addUniversalProduct,
   number: {
@@ -37,7 +37,7 @@ export function openUniversalProductModal(): void {
   showWindow('universalProductModal');
 }
 
-/** The price that is being typed belongs to the product before. */
+/** Asks for one price at a time. A price that is already being typed belongs to the product before. */
 export function askUniversalPrice(usePrice: (price: number) => void): void {
   if (isWindowOpen('universalProductModal')) {
     showToast('Сначала введите цену этого товара, потом отсканируйте следующий', 'warning');
@@ -68,7 +68,7 @@ function showTypedText(text: string): void {
   if (field) field.value = text;
 }
 
-/** Every typed price is a line of its own. */
+/** Every typed price gets its own line. */
 export function addUniversalProduct(): void {
   const price = parsePrice(typedText);
   const usePrice = onPriceEntered;
@@ -101,7 +101,10 @@ export function addUniversalProduct(): void {
   closeUniversalProductModal();
 }
 
-/** The shop takes its fee by the product's card, and refuses a receipt whose total does not agree. */
+/**
+ * The product card says whether the service fee applies. The server would refuse a receipt whose total
+ * differs from its own.
+ */
 async function loadServiceFee(line: CartLine): Promise<void> {
   const product = await window.getProductById?.(line.product_id);
   line.service_fee = Boolean(product?.service_fee);

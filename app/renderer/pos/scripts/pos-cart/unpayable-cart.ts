@@ -5,7 +5,10 @@ import { scrollCartToSelected } from './scroll.ts';
 import { selectItem } from './selection.ts';
 import { isUnpricedLine } from './sums.ts';
 
-/** True while "ОПЛАТА" is grey: the cashier has been told why, and sees the line that lacks its price. */
+/**
+ * Returns true if the receipt can't be paid, so that "ОПЛАТА" is grey. Then it also tells the cashier why,
+ * and selects the line without a price.
+ */
 export function refuseUnpayableCart(): boolean {
   if (cart.length === 0) {
     showReason('Чек пуст — сначала добавьте товар');

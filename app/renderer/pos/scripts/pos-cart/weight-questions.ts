@@ -7,30 +7,36 @@ import { renderCart } from './draw.ts';
 import { scrollCartToSelected } from './scroll.ts';
 import { showReceiptTotalToCustomer } from './sums.ts';
 
-/** For each bag that came while another one's weight was asked, the line that it joins: every bag gets its question. */
+/**
+ * Bags that came while the cashier was entering another weight. For each bag this has the line that it will
+ * join, so a line can be here several times.
+ */
 let linesToWeigh: CartLine[] = [];
 const QUESTION_DELAY_MS = 100;
 
-/** For a window that adds several goods at once, and calls `askWaitingWeights` as it closes. */
+/** For windows that add several goods at once. They call `askWaitingWeights` when they close. */
 export function queueWeightQuestion(line: CartLine, isExisting: boolean): void {
   linesToWeigh.push(line);
   if (!isExisting) line.unweighed = true;
 }
 
-/** A window that closes lets the questions go on that it has held up. The payment waits for them. */
+/** A window that has delayed these questions calls this when it closes. The payment waits for them. */
 export function askWaitingWeights(): void {
   if (linesToWeigh.length > 0) window.awaitBeforePayment?.(pause(QUESTION_DELAY_MS).then(onQtyModalClosed));
 }
 
-/** Selects the line of a weighed product and asks its weight, after the one that is being asked. */
+/**
+ * Selects the line of a weighed product and asks for the weight. While another weight is being entered, this
+ * waits.
+ */
 export function focusWeightRowAndAskWeight(index: number, isExisting = false): void {
   const line = cart[index];
   if (!line) return;
-  // "КОЛИЧЕСТВО" was quicker, and has this line by now.
+  // The cashier may already have opened the quantity window for this line with the button "КОЛИЧЕСТВО".
   const isAsked = !isExisting && qtyWindowLine() === line;
   if (isWindowOpen('qtyModal') && !isAsked) {
     queueWeightQuestion(line, isExisting);
-    // Else nothing is to be seen of the bag, and she would scan it again.
+    // The receipt doesn't show this bag yet. Without a notice the cashier would scan it again.
     if (isExisting) showToast(`Потом введите: ${line.name}`, 'info');
     return;
   }
@@ -39,12 +45,16 @@ export function focusWeightRowAndAskWeight(index: number, isExisting = false): v
   scrollCartToSelected();
 }
 
-/** "Отмена" at its weight: the bag has never come, and the first of its kind takes its line along. */
+/**
+ * The cashier has pressed "Отмена" instead of entering a weight, so this bag is not added. If it was the
+ * first bag of its line, the line is deleted.
+ */
 export function refuseBag(line: CartLine): void {
-  // Another one of it may still get a weight.
+  // Another bag of this line still waits for its weight.
   if (linesToWeigh.includes(line)) return;
   showToast(`Не добавлено: ${line.name}`, 'warning');
-  // Who presses "УДАЛИТЬ" to be sure must not delete what was weighed before.
+  // If this line was selected, select none. A cashier who presses "УДАЛИТЬ" to be sure must not delete goods
+  // that were weighed before.
   const selectedLine = cart[selectedIndex] === line ? undefined : cart[selectedIndex];
   if (line.unweighed) {
     window.logCancelledItem?.(line, 'Вес не введён').catch(() => undefined);
@@ -55,10 +65,10 @@ export function refuseBag(line: CartLine): void {
   showReceiptTotalToCustomer();
 }
 
-/** The next question, however the last one ended. Lines that are gone meanwhile need none. */
+/** Asks for the next weight, however the last question has ended. Skips lines that are no longer there. */
 export function onQtyModalClosed(): void {
-  // Whatever takes goods stands below the question. Escape at the weight would close the wizard of a bundle that
-  // still loads, too.
+  // This question can open above other windows. But while a bundle is being chosen, it waits: the window of
+  // the bundle calls `askWaitingWeights` when it closes.
   if (isWindowOpen('qtyModal') || window.bundleChoiceUnderWay?.()) return;
   linesToWeigh = linesToWeigh.filter((line) => cart.includes(line));
   const line = linesToWeigh.shift();
