@@ -1,8 +1,11 @@
-/** Where scanners garble marking codes is learnt from telemetry: kinds and lengths, never serial numbers. */
+/**
+ * Reads marking codes. Telemetry events show where scanners garble them. These events contain the kind and
+ * the length of a code, but never its serial number.
+ */
 import { type MarkCode, readMarkCode } from '../../lib/mark-code.ts';
 import { trackEvent } from '../../lib/track-event.ts';
 
-/** The marking code in a scanned text; null when it is an ordinary code or a name. */
+/** The marking code in a scanned text, or null if the text is an ordinary code or a name. */
 export function parseDataMatrix(text: string): MarkCode | null {
   const found = readMarkCode(text);
   if (!found) return null;

@@ -1,6 +1,7 @@
 /**
- * A barcode is whole a moment before the scanner's Enter. Asked for then, its product is there when Enter comes, and
- * the line is drawn together with the emptied field instead of one frame of the screen later.
+ * The last digit of a barcode comes a moment before the scanner's Enter. The local database is asked at this
+ * digit, so the product is there when Enter comes. Otherwise the line would appear one frame after the field
+ * is empty.
  */
 import type { ProductRow } from '../../../../records/product.ts';
 import { hasBarcodeFormat, hasValidCheckDigit } from '../../lib/barcode.ts';
@@ -8,23 +9,26 @@ import { SCANNER_KEY_MS } from '../../lib/keys.ts';
 import { keyRun } from '../pos-keys/index.ts';
 import { looksLocallyFirst } from './local-first.ts';
 
-/** Enter follows at once; what is older may be a price from before a sync. */
+/** Enter follows at once. An older answer may contain a price from before a sync. */
 const MAX_ANSWER_AGE_MS = 100;
 
 const askHostForProduct = (barcode: string) => window.DesktopBridge!.getProductByBarcodeOffline!(barcode);
 
 let earlyLookup: { barcode: string; at: number; answer: ReturnType<typeof askHostForProduct> } | undefined;
 
-/** With every character. Only this computer is asked: nobody else hears of a code that was none. */
+/**
+ * Call this after every typed character. The digits may be only the beginning of a longer code, so only the
+ * local database is asked.
+ */
 export function startEarlyLookup(): void {
   const barcode = keyRun(SCANNER_KEY_MS).textByKeyPosition;
   if (!hasBarcodeFormat(barcode) || !hasValidCheckDigit(barcode) || !looksLocallyFirst()) return;
   earlyLookup = { barcode, at: performance.now(), answer: askHostForProduct(barcode) };
-  // Whoever takes the answer deals with its failure.
+  // The function that uses this answer also handles its failure.
   earlyLookup.answer.catch(() => undefined);
 }
 
-/** The host sends the product along with a code that came by the cable. */
+/** If a scanner sends its codes through a serial port, the host sends the product together with the code. */
 export function keepEarlyProduct(barcode: string, product: ProductRow | null): void {
   earlyLookup = { barcode, at: performance.now(), answer: Promise.resolve({ success: true, product }) };
 }

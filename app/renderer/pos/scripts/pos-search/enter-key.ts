@@ -1,4 +1,4 @@
-/** The Enter key of the search field, which every delivered scan presses too. */
+/** Handles Enter in the search field. Scanned codes that were collected outside the field come here, too. */
 import { pause } from '../../../lib/pause.ts';
 import { decodeKazakhDigits, isProductCode } from '../../lib/barcode.ts';
 import { dropFocus } from '../../lib/focus.ts';
@@ -22,28 +22,34 @@ import { _processSearchQuery } from './process-query.ts';
 import { enteredText, noteSearchKey } from './scan-after-text.ts';
 import { parseWeightBarcode } from './weight-sticker.ts';
 
-/** A lookup that never ends holds back its code, and the payment, no longer than this. */
+/** A lookup that gets no answer blocks its code and the payment no longer than this. */
 const SCAN_INFLIGHT_MAX_MS = 8000;
-/** The same code sooner than this came twice by two ways: by cable and as keys. */
+/** The same code within this time is one scan that came in two ways: through the serial port and as keys. */
 const SCAN_ECHO_MS = 100;
-/** Equal portions have equal labels: the next bag is counted from the one that was taken … */
+/**
+ * Two bags of the same weight have the same label. So a repeated label is a new bag, but only this long after
+ * the last bag that was counted.
+ */
 const SCAN_WEIGHT_DEDUP_MS = 1000;
-/** … but one that lies before the scanner is read sooner than this, again and again. */
+/** A bag that lies in front of the scanner is read again and again, with pauses shorter than this. */
 const SAME_BAG_MS = 600;
 const REPEAT_NOTE_MS = 1000;
-/** Who scans on sooner than this has not read the notice yet. */
+/** If the cashier scans again within this time, the last notice has not been read yet. */
 const NOTICE_READING_MS = 2000;
 const LABEL_SKIPPED = 'Повтор этикетки пропущен — если пакета нет в чеке, отсканируйте его ещё раз';
 
-/** What is being looked up. On a slow line nothing is to be seen of it yet, and she presses again. */
+/**
+ * The queries that are being looked up. With a slow connection the cashier sees nothing yet and enters them
+ * again.
+ */
 const _scanInFlight = new Set<string>();
-/** The lookups, for whoever must wait for their lines. */
+/** The work that can still change the receipt, such as running lookups. The payment waits for it. */
 const lookups = new Set<Promise<void>>();
 let latestEntry: SearchEntry | undefined;
 let lastScan = { code: '', readAt: 0, takenAt: 0 };
 let skippedLabel = '';
 
-/** A delivered code comes as the `target`'s text, without having been in the field. */
+/** A scanned code may come as the text of `target` without ever being in the search field. */
 export function handleSearchKeydown(event: {
   key: string;
   target: { value: string };
@@ -51,12 +57,13 @@ export function handleSearchKeydown(event: {
 }): void {
   noteSearchKey(event.key, event.target.value);
   if (event.key.length === 1) startEarlyLookup();
-  // The payment window has an Enter of its own.
+  // The payment window handles Enter itself.
   if (event.key !== 'Enter' || isWindowOpen('paymentModal')) return;
   event.preventDefault();
   const text = event.target.value + takeBufferedSearchText();
   startTypedSearch();
-  // With the focus in the field, the next code would pass the open window's keys and lose its beginning there.
+  // If a window is open, the search field must lose the focus. Otherwise the next code would be typed into
+  // the field, past the window's own handling of keys, and its beginning would get lost.
   if (listOpenWindows().length > 0) dropFocus();
   const query = decodeKazakhDigits(enteredText(text));
   if (!query) return;
@@ -75,14 +82,17 @@ export function handleSearchKeydown(event: {
   }
 }
 
-/** No number of money is as long as a barcode, also one that is typed in groups. Eight digits may be a sum, twice. */
+/**
+ * Whether a hand has typed this, perhaps as a sum of money. A number as long as a barcode is not a sum, even
+ * if it was typed in groups. But eight digits can be a sum that was typed twice.
+ */
 function isTypedByHand(query: string): boolean {
   const { text, perKey } = keyRun();
   const isByHand = text !== '' && query.endsWith(text) && perKey >= HAND_KEY_MS;
   return isByHand && !/^\d{8,}$/.test(text) && !(query.length > 8 && isProductCode(query));
 }
 
-/** Long numbers and long codes, and whatever came faster than a hand types. */
+/** True for long numbers, for long codes, and for text that came faster than a hand can type. */
 function isScan(query: string): boolean {
   return (
     (/^\d{6,}$/.test(query) && !isTypedByHand(query)) ||
@@ -91,7 +101,10 @@ function isScan(query: string): boolean {
   );
 }
 
-/** How long ago the same code came, and whether too soon for a hand. To be asked once, as the code comes. */
+/**
+ * Returns how long ago the same code came. `isEcho` means that it came again too soon for a hand. Call this
+ * only once for each code, when it arrives.
+ */
 export function checkRepeatedScan(code: string): { gap: number; isEcho: boolean } {
   const now = performance.now();
   const hadTimeToRead = now - lastScan.readAt >= NOTICE_READING_MS;
@@ -99,14 +112,15 @@ export function checkRepeatedScan(code: string): { gap: number; isEcho: boolean 
     lastScan = { code, readAt: Number.NEGATIVE_INFINITY, takenAt: Number.NEGATIVE_INFINITY };
   const gap = now - lastScan.readAt;
   const isSameBag = gap < SAME_BAG_MS || now - lastScan.takenAt < SCAN_WEIGHT_DEDUP_MS;
-  // A bag without a label would be asked for twice.
+  // If a weighed bag without a label is read twice, that is an echo. Otherwise its weight would be asked twice.
   const isUnlabelledWeighed = cart.some(({ barcode, unit }) => barcode === code && isWeightUnit(unit));
   const isWeightAsked = gap < SAME_BAG_MS && isUnlabelledWeighed && isWindowOpen('qtyModal');
   const isEcho = gap < SCAN_ECHO_MS || isWeightAsked || (isSameBag && parseWeightBarcode(code) !== null);
   lastScan.readAt = now;
   if (!isEcho && !_scanInFlight.has(code)) lastScan.takenAt = now;
   const isSkippedLabel = isEcho && gap >= SCAN_ECHO_MS;
-  // The next bag would pass for left out, too, and this one once it is counted.
+  // Remove the notice about the skipped label. Otherwise the next bag would seem to be skipped, too, and so
+  // would this bag after it was counted.
   if (isSkippedLabel || hadTimeToRead || (code === skippedLabel && !isEcho)) endToasts('label');
   if (isSkippedLabel) showToast(LABEL_SKIPPED, 'warning', 6000, 'label');
   if (isSkippedLabel) skippedLabel = code;
@@ -119,7 +133,7 @@ async function handleScan(code: string): Promise<void> {
   const dropped = inFlight || isEcho;
 
   endToasts('ignored');
-  // At once: the next code may already be on its way into the field.
+  // Do this at once, because the next code may already be coming into the field.
   _clearPosSearchInput();
   if (gap < REPEAT_NOTE_MS) countRepeatedScan(dropped);
   if (dropped) {
@@ -129,13 +143,13 @@ async function handleScan(code: string): Promise<void> {
   await lookUpGoods(code, true);
 }
 
-/** Several pieces one after the other: a new product would be created for each of them. */
+/** Several pieces are looked up one after the other. Otherwise each one could create a new product. */
 async function lookUpGoods(query: string, isScan: boolean, pieces = 1): Promise<void> {
   const mayCreate = (isScan || !isTypedByHand(query)) && !isWindowOpen('loyaltyModal');
   const entry: SearchEntry = { query, isScan, delayedActions: [], mayCreate, isPriceCheck: priceCheckMode };
   leaveGoodsUnderWay();
   latestEntry = entry;
-  // Whatever becomes of it, she means no earlier line from now on.
+  // From now on the cashier means these goods, and no earlier line, even if the goods are not found.
   if (!priceCheckMode) selectedIndex = -1;
   const lookUpAll = async () => {
     for (let piece = 0; piece < pieces; piece++) await _processSearchQuery(entry);
@@ -144,36 +158,42 @@ async function lookUpGoods(query: string, isScan: boolean, pieces = 1): Promise<
   await awaitBeforePayment(lookUpAll()).finally(() => {
     _scanInFlight.delete(query);
     for (const step of entry.delayedActions.splice(0)) step();
-    // Its own line would have drawn the receipt. Twice for each scan would hold up the next.
+    // If a line was added, the receipt has already been drawn. Drawing it twice would delay the next scan.
     if (selectedIndex < 0 && cart.length > 0) renderCart();
   });
 }
 
-/** The latest goods, while they are being looked up. */
+/** The goods that were entered last, while they are being looked up. */
 export function goodsUnderWay(): SearchEntry | undefined {
   return latestEntry && _scanInFlight.has(latestEntry.query) ? latestEntry : undefined;
 }
 
-/** Whoever touches a row means that one. */
+/**
+ * Call this when the cashier touches a line. From then on the cashier means this line, not the goods that are
+ * being looked up.
+ */
 export function leaveGoodsUnderWay(): void {
   if (latestEntry) latestEntry.isOvertaken = true;
   latestEntry = undefined;
 }
 
-/** Codes that have waited for the receipt, without their echoes. */
+/** Looks up codes that were scanned before the receipt was free. They contain no echoes any more. */
 export function lookUpWaitingScans(codes: string[]): void {
   if (codes.length > 0) _clearPosSearchInput();
   for (const code of new Set(codes)) lookUpGoods(code, true, codes.filter((other) => other === code).length);
 }
 
-/** For whatever will still change this customer's total: the payment window opens after it. */
+/** Call this for work that can still change this customer's total. The payment window opens after it. */
 export async function awaitBeforePayment(work: Promise<void>): Promise<void> {
   const limitedWork = Promise.race([work, pause(SCAN_INFLIGHT_MAX_MS)]);
   lookups.add(limitedWork);
   await limitedWork.finally(() => lookups.delete(limitedWork));
 }
 
-/** Settles when every code entered so far has become a line, or won't; nothing when there is none to wait for. */
+/**
+ * The returned promise settles when every code that was entered so far has become a line or has failed.
+ * Returns undefined if there is nothing to wait for.
+ */
 export function scansUnderWay(): Promise<unknown> | undefined {
   if (isCodeBeingTyped()) return pause(HAND_KEY_MS).then(scansUnderWay);
   return lookups.size > 0 ? Promise.allSettled(lookups) : undefined;
@@ -183,6 +203,6 @@ function countRepeatedScan(dropped: boolean): void {
   try {
     window.posScanNoteRepeat?.(dropped);
   } catch {
-    // Statistics never stop a sale.
+    // An error in the statistics must never stop a sale.
   }
 }

@@ -1,4 +1,7 @@
-/** The search field and when it may be emptied: the scanner types the next code while this one is looked up. */
+/**
+ * The search field. While a code is being looked up, the scanner may already type the next one into the
+ * field. So the field can't be emptied at any time.
+ */
 
 import type { CartLine } from '../../globals.ts';
 import { findById, setShown } from '../../lib/dom.ts';
@@ -14,23 +17,29 @@ import { _collectScan } from '../pos-keys/index.ts';
 export interface SearchEntry {
   query: string;
   isScan: boolean;
-  /** A short number that a hand types may be a sum, and what is entered while a customer is looked for his phone's. */
+  /**
+   * Whether a new product may be created for this code. A short number that was typed by hand may be a sum of
+   * money. A number that was entered while the cashier looks for a customer may be a phone number.
+   */
   mayCreate: boolean;
-  /** The price alone was asked for, whatever she has touched since. */
+  /** The code was entered to see the price only. Later touches don't change that. */
   isPriceCheck: boolean;
-  /** Keys that were pressed before its line was there: if none comes, they change no other. */
+  /**
+   * The actions of keys that were pressed before the line was there. If no line is added, they must not
+   * change another one.
+   */
   delayedActions: ((line?: CartLine) => void)[];
-  /** She has scanned or touched something else since, and means that. */
+  /** True if the cashier has scanned or touched something else since then. */
   isOvertaken?: boolean;
 }
 
-/** The entry in whose name the page acts right now; null for everything that a person does. */
+/** The entry whose result is being handled at this moment. Null while the page handles a touch or a key. */
 let _scanClearExpect: SearchEntry | null = null;
 const nextSearch = createLatestTracker();
-/** What has been scanned so far: a product has further codes than the barcode that its line shows. */
+/** The products of all codes scanned so far. A product can have more codes than the barcode on its line. */
 const productIdsByCode = new Map<string, number>();
 
-/** Runs what follows a lookup. Whatever it clears, the start of the next code stays. */
+/** Handles the result of a lookup. If `action` empties the search field, the start of the next code stays. */
 export function runForEntry(entry: SearchEntry, action: () => void): void {
   const selectedLine = entry.isOvertaken ? cart[selectedIndex] : undefined;
   _scanClearExpect = entry;
@@ -45,7 +54,10 @@ export function runForEntry(entry: SearchEntry, action: () => void): void {
   renderCart();
 }
 
-/** Over a window nobody sees the new line, and would scan the goods again. What a person picks needs no word. */
+/**
+ * If a window is open, a notice names the added goods. Otherwise the cashier would not see the new line, and
+ * would scan the goods again. Goods that the cashier has picked by hand need no notice.
+ */
 export function noteScanned(line: CartLine): void {
   if (!_scanClearExpect) return;
   productIdsByCode.set(_scanClearExpect.query, line.product_id);
@@ -53,10 +65,13 @@ export function noteScanned(line: CartLine): void {
   for (const step of _scanClearExpect.delayedActions.splice(0)) step(line);
 }
 
-/** Whether this code has brought the line's product before. */
+/** True if this code has already added the line's product before. */
 export const isCodeOfLine = (line: CartLine, code: string) => productIdsByCode.get(code) === line.product_id;
 
-/** A window that opened in the middle of the next code would take the rest for a weight: it belongs together. */
+/**
+ * A window may have opened while the scanner was typing the next code. It would take the rest of the code for
+ * a weight. So the beginning moves from the search field to `_scannerBuffer`, where the rest will follow.
+ */
 function collectNextScan(): void {
   const field = searchField();
   if (!field || document.activeElement === field || listOpenWindows().length === 0) return;
@@ -66,7 +81,10 @@ function collectNextScan(): void {
   _collectScan(begun, true);
 }
 
-/** A scan left the field empty, so any text there is the next one's; a typed query is still there itself. */
+/**
+ * True if the field contains the beginning of the next code. A scan leaves the field empty, so after a scan
+ * this is true for any text. A typed query stays in the field, so then it is true for any other text.
+ */
 function _searchInputTakenByNextScan(field: HTMLInputElement): boolean {
   const text = field.value.trim();
   if (!_scanClearExpect || !text) return false;
@@ -79,14 +97,14 @@ export function clearProductSearchInput(): void {
   if (field && !_searchInputTakenByNextScan(field)) emptyField(field);
 }
 
-/** The same, and the list and the on-screen keyboard's text go in any case. */
+/** Does the same. Also hides the list of results and clears the text of the on-screen keyboard. */
 export function _clearPosSearchInput(): void {
   clearProductSearchInput();
   hideSearchResults();
   clearKeyboardText();
 }
 
-/** A typed query stays in sight while it is looked up. */
+/** Keeps a typed query visible while it is being looked up. */
 export function keepTypedQuery(text: string): void {
   const field = searchField();
   if (field && field.value !== text) field.value = text;
@@ -112,14 +130,14 @@ export function hideSearchResults(): void {
   findById('searchResults')?.classList.remove('show');
 }
 
-/** Unless a customer's number is being typed on it. */
+/** The text stays while the on-screen keyboard is used for another field, such as a customer's number. */
 function clearKeyboardText(): void {
   if (_vkTargetInputId && _vkTargetInputId !== 'searchInput') return;
   keyboardValue = '';
   updateKeyboardPreview();
 }
 
-/** Ends the typed search under way, and answers whether the new one is still the latest when it is asked. */
+/** Cancels the search for typed text. The returned function tells whether this one is still the latest. */
 export function startTypedSearch(): () => boolean {
   clearTimeout(posSearchTimeout);
   return nextSearch();

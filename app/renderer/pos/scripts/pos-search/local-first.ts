@@ -1,6 +1,7 @@
 /**
- * Whether a lookup asks the local database before the server. Fresh prices come from the server, but a slow link
- * must not stall the till: after two failures in a row the local database goes first for three minutes.
+ * Decides whether a lookup asks the local database before the server. The server has the newest prices, but a
+ * slow connection must not stop the till. So after two failures in a row, the local database comes first for
+ * three minutes.
  */
 
 import { isDesktop } from '../../lib/context.ts';
@@ -10,7 +11,7 @@ import { posConnDoubt, posNetErrKind, posWaitNote, showToast } from '../pos-core
 
 const SCAN_LOCAL_AFTER_FAILS = 2;
 const SCAN_LOCAL_WINDOW_MS = 180_000;
-/** A failure this long after the first one begins a new run. */
+/** If a failure comes this long after the first one, the counting starts again. */
 const FAILURE_RUN_MS = 30_000;
 const MODE_KEY = 'localSearchMode';
 
@@ -20,14 +21,14 @@ let _posScanSrvFails = 0;
 let _posScanFirstFailAt = 0;
 let _posScanLocalUntil = 0;
 
-/** Unlike the clock of the computer it never jumps. */
+/** Unlike the computer's clock, this time never jumps. */
 const now = () => performance.now();
 
 export function looksLocallyFirst(): boolean {
   return isDesktop() && (!isOnline || localSearchMode || _posScanLocalWindow());
 }
 
-/** Whether the server's slowness is the only reason to look locally. */
+/** True if the slow server is the only reason to ask the local database first. */
 export function avoidsSlowServer(): boolean {
   return isOnline && !localSearchMode && _posScanLocalWindow();
 }
@@ -36,7 +37,7 @@ function _posScanLocalWindow(): boolean {
   return isDesktop() && now() < _posScanLocalUntil;
 }
 
-/** How long the server may take for what the local database lacks. */
+/** How long the server may take to find a product that the local database doesn't have. */
 export function _posLocalFallbackTimeout(): number {
   return avoidsSlowServer() ? 1000 : 4000;
 }
@@ -48,7 +49,7 @@ export function _posScanServerOk(startedAt: number): void {
   posWaitNote(`scan_t${[100, 200, 400].find((limit) => took <= limit) ?? 1000}`);
 }
 
-/** A server that answered, however badly, is no reason to avoid it. */
+/** Counts only missing answers. A server that answers with an error is not avoided. */
 export function _posScanServerFail(error: unknown): void {
   const kind = posNetErrKind(error);
   if (!isDesktop() || (kind !== 'to' && kind !== 'net')) return;
@@ -61,11 +62,11 @@ export function _posScanServerFail(error: unknown): void {
     _posScanLocalUntil = now() + SCAN_LOCAL_WINDOW_MS;
     posWaitNote('scan_lwin');
   }
-  // One slow answer says nothing about the link.
+  // A single slow answer doesn't prove that the connection is bad.
   if (kind === 'net' || startsLocalWindow) posConnDoubt(error, 'scan');
 }
 
-/** Takes up the cashier's choice from before the reload. */
+/** Restores what the cashier chose before the page was reloaded. */
 export function initLocalSearchMode(): void {
   if (!isDesktop()) return;
   localSearchMode = readStoredText(MODE_KEY) === 'true';

@@ -1,4 +1,4 @@
-/** From a code or a text to products: the shop server and the local database, each where it is quicker. */
+/** Finds products by a code or a text, on the server or in the local database, whichever is quicker. */
 
 import type { Product, ProductRow } from '../../../../records/product.ts';
 import { isDesktop } from '../../lib/context.ts';
@@ -15,7 +15,7 @@ import {
 } from './local-first.ts';
 import { parseWeightBarcode, type WeightSticker } from './weight-sticker.ts';
 
-/** The local database can answer instead, so the cashier never waits longer for a price. */
+/** After this time the local database answers, so that nobody waits longer for a price. */
 const SCAN_SERVER_TIMEOUT_MS = 400;
 
 export async function getProductByBarcode(barcode: string): Promise<Product | null> {
@@ -35,7 +35,7 @@ export async function getProductByBarcode(barcode: string): Promise<Product | nu
       server_product_name: String(product.name ?? '').slice(0, 100),
       source: 'local_by_barcode',
     });
-    // The next scan of this code finds it here.
+    // So the next scan of this code finds the product in the local database.
     window.DesktopBridge?.upsertProductsOffline?.([product]).catch(() => undefined);
     return withStickerWeight(product, sticker);
   }
@@ -79,12 +79,12 @@ export async function searchProducts(query: string): Promise<Product[]> {
   }
 }
 
-/** For a line that was made without a code. Null when neither the server nor this computer can tell. */
+/** For a line that was added without a code. Returns null if neither server nor till knows the product. */
 export async function getProductById(id: number): Promise<Product | null> {
   return (await getProductsByIds([id]))[0] ?? null;
 }
 
-/** Those that the server or this computer knows, in any order; the server is asked once at most. */
+/** Returns the products that the server or the till knows, in any order. Asks the server at most once. */
 export async function getProductsByIds(ids: number[], timeoutMs?: number): Promise<Product[]> {
   const fromServer = async (wanted: number[]) => {
     if (wanted.length === 0) return [];
@@ -114,7 +114,7 @@ async function searchLocalProducts(text: string, sticker: WeightSticker | null):
   return answer.success ? (answer.products ?? []).map((row) => _localProductToPos(row, sticker)) : [];
 }
 
-/** A row of the local database as the server would have sent it; purchase costs stay behind. */
+/** Makes a product from a row of the local database, as the server sends it, but without purchase costs. */
 export function _localProductToPos(row: ProductRow, sticker: WeightSticker | null): Product {
   const { cost_price, name_lower, quick_name, stock_updated_at, updated_at, ...product } = row;
   return withStickerWeight(
@@ -130,7 +130,7 @@ export function _localProductToPos(row: ProductRow, sticker: WeightSticker | nul
   );
 }
 
-/** The weight that the sticker tells goes with the product into the receipt. */
+/** Adds the weight from the label, so that it gets into the receipt together with the product. */
 function withStickerWeight<Found extends Product | null>(
   product: Found,
   sticker: WeightSticker | null,
@@ -143,7 +143,10 @@ function askServerForProduct(barcode: string, timeoutMs?: number): Promise<Reply
   return askServer(`/api/pos/product/${encodeURIComponent(barcode)}`, { timeoutMs });
 }
 
-/** Null when the server does not have it. A status of failure is no answer about the product. */
+/**
+ * Returns null if the server doesn't have the product. Throws if the server has failed, because that says
+ * nothing about the product.
+ */
 function productFromReply(reply: Reply<Product>): Product | null {
   if (reply.status === 404) return null;
   if (!reply.ok) throw replyError(reply);
@@ -157,7 +160,7 @@ async function askServerForProducts(text: string, timeoutMs?: number): Promise<P
   return reply.answer.products ?? [];
 }
 
-/** Null also when the server gave no answer. */
+/** Returns null also if the server did not answer. */
 async function _serverHasProductByBarcode(barcode: string, timeoutMs: number): Promise<Product | null> {
   try {
     return productFromReply(await askServerForProduct(barcode, timeoutMs));
@@ -170,7 +173,10 @@ async function _serverSearchProducts(text: string, timeoutMs: number): Promise<P
   return askServerForProducts(text, timeoutMs).catch(() => null);
 }
 
-/** The server knew what the local database lacked: the shop's support sees which catalogue has a hole. */
+/**
+ * The server has a product that the local database lacks. This event shows the support which catalogue is
+ * incomplete.
+ */
 async function reportLocalMiss(details: Record<string, unknown>): Promise<void> {
   if (!window.posDebugTrack) return;
   const database = await _collectDbInfoForDebug();

@@ -1,4 +1,4 @@
-/** What becomes of a finished query: every scan, and every text that is confirmed with Enter. */
+/** Handles every scanned code, and every text that was confirmed with Enter. */
 
 import type { Product } from '../../../../records/product.ts';
 import { hasBarcodeFormat } from '../../lib/barcode.ts';
@@ -33,7 +33,7 @@ export async function _processSearchQuery(entry: SearchEntry): Promise<void> {
   }
 }
 
-/** The product with exactly this code, else everything that the text fits. */
+/** The product with exactly this code. If there is none, all products that match the text. */
 async function findProducts(text: string): Promise<Product[]> {
   const exact = await getProductByBarcode(text);
   if (exact) return [exact];
@@ -43,7 +43,10 @@ async function findProducts(text: string): Promise<Product[]> {
     : matching;
 }
 
-/** A short barcode also stands inside longer ones of other goods; with nothing but zeros around it is the same. */
+/**
+ * A short barcode can also be a part of another product's longer barcode. With only zeros around it, it is
+ * the same barcode.
+ */
 function isInsideLongerBarcode(barcode: string | undefined, code: string): boolean {
   const [before, after] = (barcode ?? '').split(code);
   return after !== undefined && /[^0]/.test(before + after);
@@ -51,7 +54,10 @@ function isInsideLongerBarcode(barcode: string | undefined, code: string): boole
 
 const isTypedNumber = ({ query, isScan }: SearchEntry) => !isScan && /^\d+$/.test(query);
 
-/** Money that she has typed before F12 also stands within barcodes. Who means a product types the end of its code. */
+/**
+ * The number may be a sum of money that was typed before F12, and only by chance a part of this barcode. A
+ * cashier who means a product types the end of its barcode.
+ */
 function mayBeMoney(entry: SearchEntry, { barcode, name }: Product): boolean {
   const { query } = entry;
   const isWithin = Boolean(barcode?.includes(query)) && !barcode.endsWith(query);
@@ -66,7 +72,8 @@ function handleFoundProducts(entry: SearchEntry, found: Product[], mark: MarkCod
   } else if (found.length > 1 || mayBeMoney(entry, product)) {
     if (mark) reportAmbiguousMark(found.length, mark);
     showSearchResults(found, mark);
-    // What she types or scans next is a number of its own, not the rest of this one. It may have begun already.
+    // Select the number, so that the next number replaces it and is not added to it. If the field has another
+    // text by now, the next number has already begun.
     const field = searchField();
     if (isTypedNumber(entry) && field?.value === entry.query) field.select();
   } else if (entry.isPriceCheck) showPriceCheckResult(product);
@@ -99,17 +106,24 @@ function endSearchWithNotice(message: string, kind: 'error' | 'warning'): void {
   _clearPosSearchInput();
 }
 
-/** A label of the scales has the price of its bag alone: that of the next one would be another. */
+/**
+ * A label of the scales shows the price of one bag only. If a product was created from it, every other bag
+ * would cost the same.
+ */
 function mayCreateProduct({ query, mayCreate }: SearchEntry): boolean {
   const isCode = /^\d{4,13}$/.test(query) && !parseWeightBarcode(query);
   return mayCreate && Boolean(shopRules().quick_add_product_enabled) && isCode;
 }
 
-/** Goods that nobody entered yet can be sold at once: the server makes a card, the cashier sets the price. */
+/**
+ * Goods that are not in the catalogue can be sold at once: the server creates a product card, and the cashier
+ * sets the price.
+ */
 async function quickAddProduct(entry: SearchEntry): Promise<void> {
   const path = `/api/pos/quick-add/${encodeURIComponent(entry.query)}`;
   const { ok, status, answer, failure } = await askServer<Product>(path, { method: 'POST' });
-  // A refusal needs no readable word. It may be the second answer: the browser can ask twice by itself.
+  // A status from 400 is a refusal, even if its text can't be read. The browser may have sent the request
+  // twice by itself, and the first one may have created the product. So look the product up.
   if (failure && status < 400) {
     console.error('[search] quick add:', failure);
     runForEntry(entry, () => endSearchWithNotice('Ошибка при добавлении товара', 'error'));

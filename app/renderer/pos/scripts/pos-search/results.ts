@@ -6,7 +6,7 @@ import type { MarkCode } from '../../lib/mark-code.ts';
 import { _addToCartMarkUnreadable, addToCart, addToCartWithMarkCode } from '../pos-cart/index.ts';
 import { showPriceCheckResult } from '../pos-pricecheck/index.ts';
 
-/** The list under the search field. With a marking code, the picked product takes it into the receipt. */
+/** Shows the list under the search field. A scanned marking code goes to the product that is picked. */
 export function showSearchResults(products: Product[], mark: MarkCode | null = null): void {
   const list = findById('searchResults');
   if (!list) return;

@@ -1,18 +1,21 @@
 /**
- * A cashier types a name, looks at the list, and then scans the goods after all: the scanner's keys go on where the
- * name ends. What stood there before must not spoil the code.
+ * A cashier may type a name, look at the list, and then scan the goods instead. The scanner types its code
+ * right after the name. The functions here separate the code from the text before it.
  */
 import { codeAtEndOfText, isProductCode } from '../../lib/barcode.ts';
 import { HAND_KEY_MS } from '../../lib/keys.ts';
 import { keyRun, keyRunFrom } from '../pos-keys/index.ts';
 
 const PAUSE_MS = 300;
-/** The shop’s own codes are the shortest. */
+/** The shortest codes are those that the shop has made itself. */
 const SCAN_MIN_LENGTH = 7;
 
-/** The latest text that a person saw being searched. The start of a code that the page puts there is none. */
+/**
+ * The last text that was searched while the cashier was typing. If the page itself puts the beginning of a
+ * code into the field, that doesn't count.
+ */
 let lastSearched = { text: '', at: 0 };
-/** What stood in the field before the latest run of keys, and that run's first key. */
+/** The text that was in the field before the latest run of keys, and the number of that run's first key. */
 let textBeforeRun = '';
 let firstKey = 0;
 let isFastRun = false;
@@ -21,11 +24,11 @@ export function noteSearchedText(text: string): void {
   lastSearched = { text, at: performance.now() };
 }
 
-/** Every key of the search field, with the text that it meets there. */
+/** Call this for every key in the search field, with the text that the field has at this moment. */
 export function noteSearchKey(key: string, text: string): void {
   if (key.length !== 1) return;
   const run = keyRun();
-  // A computer that stops for a moment cuts no code in two.
+  // If the computer stops for a moment in the middle of a code, the rest still belongs to the same run.
   if (run.text.length === 1 && !(isFastRun && keyRunFrom(firstKey).firstKey === firstKey)) {
     firstKey = run.firstKey;
     textBeforeRun = text === lastSearched.text && performance.now() - lastSearched.at >= PAUSE_MS ? text : '';
@@ -34,17 +37,18 @@ export function noteSearchKey(key: string, text: string): void {
 }
 
 /**
- * What Enter ends: the code alone that a scanner has just put behind other text, else the whole text. A touch may have
- * emptied the field in the middle of the code.
+ * The text that Enter has confirmed. If a scanner has just typed a code after other text, only the code is
+ * returned. A touch may have emptied the field in the middle of the code. Then it is returned whole.
  */
 export function enteredText(text: string): string {
   const run = keyRunFrom(firstKey).text;
-  // Some scanners are no quicker than a hand.
+  // Some scanners type no faster than a hand. Then only a valid code shows that it was a scan.
   const isScan = isProductCode(run) || (isFastRun && run.length >= SCAN_MIN_LENGTH);
   const isBehind = textBeforeRun !== '' && text === textBeforeRun + run;
   const entered = isScan && (isBehind || run.endsWith(text)) ? codeAtEndOfText(text, run) : text;
   isFastRun = false;
-  // It may stay in the field while it is looked up, and the next code comes behind it at once.
+  // This text may stay in the field while it is being looked up, and the next code may follow at once. So it
+  // counts as text from long ago.
   lastSearched = { text, at: Number.NEGATIVE_INFINITY };
   return entered.trim();
 }

@@ -6,7 +6,7 @@ import { noteSearchedText } from './scan-after-text.ts';
 
 const TYPING_PAUSE_MS = 200;
 
-/** The live search: shows what matches the text once the typing rests. */
+/** Shows the matching products when the cashier stops typing for a moment. */
 export function handleSearch(query: string): void {
   const isLatest = startTypedSearch();
   noteSearchedText(query);
