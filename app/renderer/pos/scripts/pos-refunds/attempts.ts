@@ -1,7 +1,7 @@
 /**
- * A sale's refund keeps its names until somebody says how it ended, though its window is closed and opened again:
- * a request without an answer may have been recorded, and the server knows the next one by them. What has left for
- * the server is written down, for the page may die before the answer comes.
+ * A refund keeps its ids until its result is known, even if its window is closed and opened again. A request
+ * without an answer may have been booked, and by these ids the server recognises the next one.
+ * Refunds that were sent are also stored, because the page may end before the answer comes.
  */
 import { openTerminalNotes } from '../../lib/terminal-notes.ts';
 import { posClientToken } from '../pos-core/index.ts';
@@ -51,12 +51,12 @@ export function noteSentRefund(refund: Refund): void {
   saveNotes(sentRefunds());
 }
 
-/** The server has said that it does not have this refund. */
+/** Forgets that the refund was sent, for example because the server has said that it doesn't have it. */
 export function forgetSentRefund(sale: RefundedSale): void {
   if (sentByKey.delete(refundKey(sale))) saveNotes(sentRefunds());
 }
 
-/** The bank's cheques name the card. */
+/** The bank's cheques contain card data, so they are not stored. */
 function withoutCheques({ sale, terminal, ...refund }: Refund): Refund {
   return {
     ...refund,

@@ -1,4 +1,4 @@
-/** What follows on this computer once the server has a refund. */
+/** What the till does after the server has booked a refund. */
 import { amountOrZero } from '../../lib/amounts.ts';
 import type { Answer } from '../../lib/server.ts';
 import { isWindowOpen } from '../../lib/windows.ts';
@@ -13,7 +13,8 @@ import { saveRefundRecord } from './save-on-till.ts';
 export async function noteBookedRefund(refund: Refund, answer: Answer<RefundAnswer>): Promise<void> {
   const { refund_id, refund_data, total = refund.total, from_debt } = answer;
   forgetReturnedMoney(refund);
-  // Should the link go, the same paper must not be paid a second time from this computer's copy of the sale.
+  // Store the refund on the till, too. Otherwise the till could refund the same receipt again from its own
+  // copy of the sale if the connection breaks.
   await saveRefundRecord(refund, {
     refund_id: refund_id ?? 0,
     total,
@@ -23,12 +24,15 @@ export async function noteBookedRefund(refund: Refund, answer: Answer<RefundAnsw
   renewCustomerLists(refund);
 }
 
-/** Nor may a debt that was written off be asked for again, or bonuses that were taken back be spent. */
+/**
+ * Downloads the lists of customers and members again. Otherwise the till could ask for a debt that was
+ * written off, or let a member spend bonuses that were taken back.
+ */
 async function renewCustomerLists({ sale }: Refund): Promise<void> {
   const host = window.DesktopBridge;
   const logFailure = (error: unknown) => console.error('[refund] list not renewed:', error);
   if (sale.loyalty) reloadLoyaltyMember().catch(logFailure);
-  // The members come last: the till uploads its sales before it asks for the customers, and each upload may change bonuses.
+  // Load one list after the other, because each request makes a list outdated that is still loading.
   if (sale.payment_method === 'debt') await host?.syncCustomers?.().catch(logFailure);
   if (sale.loyalty) await host?.syncLoyaltyMembers?.().catch(logFailure);
 }
@@ -43,7 +47,7 @@ export function printBookedRefund(refund: Refund, { refund_id, refund_data }: An
   }
 }
 
-/** A toast names the whole sum; the sale's card tells how much of it leaves the drawer. */
+/** Opens the refunded sale in the history. Its card shows how much of the sum is paid from the drawer. */
 export async function showRefundedSale({ id, names }: Refund): Promise<void> {
   await showHistoryModal();
   if (isWindowOpen('historyModal') && isOnline && !historySearchQuery)

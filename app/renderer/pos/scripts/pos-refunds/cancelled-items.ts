@@ -4,13 +4,13 @@ import { currentCashier } from '../../lib/context.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { posClientToken } from '../pos-core/index.ts';
 
-/** Tells the back office of a line that was taken out of a receipt. No failure reaches the cashier. */
+/** Logs a line that was removed from a receipt, for the shop's back office. The cashier sees no errors. */
 export async function logCancelledItem(
   line: CartLine,
   reason = '',
   admin: AdminAuth | null = null,
 ): Promise<void> {
-  // Before the first wait: an emptied cart forgets its held receipt.
+  // Read all values before the first `await`, because an empty cart loses its link to the parked receipt.
   const item = {
     product_id: line.product_id,
     quantity: line.quantity,

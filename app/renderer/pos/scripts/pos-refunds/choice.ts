@@ -1,4 +1,7 @@
-/** What comes back, how much of it, and why. A row that is taken off keeps its quantity. */
+/**
+ * What the cashier chooses for a refund: the rows, their quantities and the reason. A row that is no longer
+ * chosen keeps its quantity.
+ */
 import { makeElement } from '../../../lib/elements.ts';
 import { findById } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';

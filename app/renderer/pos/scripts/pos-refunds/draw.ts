@@ -16,7 +16,7 @@ export function drawRefund(): void {
   for (const part of document.querySelectorAll<HTMLElement>('.refund-choice')) part.inert = isFixed;
 }
 
-/** Every product keeps its place and its height: nothing moves under her finger. */
+/** Every product keeps its place and its height, so that nothing moves under the cashier's finger. */
 function renderRefundItems(): void {
   const rows = saleInWindow()?.rows ?? [];
   findById('refundItemsList')?.replaceChildren(
@@ -25,12 +25,13 @@ function renderRefundItems(): void {
 }
 
 let newKeysMs = 0;
-/** Who counts with "−" and "+" touches sooner than somebody who means "×". */
+/** "−" and "+" ignore a second touch only for this time, because a cashier who counts is quick. */
 const STEP_MS = 350;
 
 /**
- * What it does may put other keys under the finger: for so long a second touch there presses none of them, and this one
- * for `mostMs`.
+ * Makes the handler of a button. `act` may put other buttons under the finger. For `nextMs` after that, a
+ * second touch on the same spot is ignored. If this button is the one that gets the second touch, it ignores
+ * it for at most `mostMs`.
  */
 export function refundTouch(
   act: () => void,

@@ -1,4 +1,4 @@
-/** Money that goes back: the refund window and its road, the shift's refunds, the log of removed lines. */
+/** Refunds: their window, the list of the shift's refunds, and the log of lines removed from a receipt. */
 import { watchUnansweredRefunds } from './unanswered-refunds.ts';
 
 export { logCancelledItem } from './cancelled-items.ts';

@@ -1,4 +1,7 @@
-/** The keys for a row's quantity. They cover "Оформить возврат": nothing is sent while a number is half typed. */
+/**
+ * The keypad for the quantity of a row. It covers "Оформить возврат", so that nobody sends a half-typed
+ * number.
+ */
 import { findById, setShown } from '../../lib/dom.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import {
@@ -33,7 +36,7 @@ function openKeypadAt(index: number | null): void {
 
 export function openRefundNumpad(index: number): void {
   const row = editableRows()[index];
-  // The touch that took it off had still found the old key.
+  // The touch on this button has first confirmed the number on the keypad. A 0 has removed the row.
   if (!row?.selected) return;
   openKeypadAt(index);
   showBuffer(String(row.refundQuantity), 'till');
@@ -43,14 +46,15 @@ export function openRefundNumpad(index: number): void {
 export function refundNumpadInput(key: string): void {
   const row = activeRow();
   if (!row) return;
-  // ".5" of 2 kg is half a kilo, not 2.5.
+  // The first key replaces the old quantity: ".5" after 2 kg means 0.5 kg, not 2.5 kg.
   const isAsOpened = numberOriginOf('numpadDisplay') === 'till';
   const before = isAsOpened
     ? ''
     : continueOrRestartNumber('numpadDisplay', numpadBuffer, key).replace(/^0$/, '');
   if (key === '.' && before.includes('.')) return;
   const typed = key === '.' ? `${before || '0'}.` : before + key;
-  // Scales never show the same weight twice: what is a little too much stays as it is typed, and less goes back.
+  // Scales never show the same weight twice. So the cashier can type up to 10 % more than was sold, but only
+  // the sold weight is refunded.
   const maxQuantity = isWeightUnit(row.unit) ? row.quantity * 1.1 : row.quantity;
   if (Number(typed) > maxQuantity || numberOriginOf('numpadDisplay') === 'most')
     showBuffer(String(row.quantity), 'most');
@@ -63,7 +67,7 @@ export function refundNumpadClear(): void {
 
 export function refundNumpadConfirm(): void {
   if (activeNumpadIndex === null) return;
-  // What was erased says nothing. A 0 says that nothing of it comes back.
+  // An empty field changes nothing. A 0 means that nothing of this row is returned.
   if (numpadBuffer && !Number(numpadBuffer)) removeRefundItem(activeNumpadIndex);
   else setRefundQty(activeNumpadIndex, numpadBuffer);
   closeRefundNumpad();
@@ -74,7 +78,7 @@ export function closeRefundNumpad(): void {
   showBuffer('');
 }
 
-/** The keyboard types here, too, while the keypad is open. */
+/** While the keypad is open, the keyboard types into it, too. */
 export function keypadNumberField(): NumberField | undefined {
   const row = activeRow();
   return (
@@ -92,7 +96,7 @@ export function keypadNumberField(): NumberField | undefined {
   );
 }
 
-// Ahead of the key that was touched, which then works on the new quantity.
+// A touch outside the keypad confirms the number first. The touched button then works with this quantity.
 document.addEventListener(
   'click',
   ({ target }) => {

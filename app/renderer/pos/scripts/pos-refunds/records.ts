@@ -1,4 +1,7 @@
-/** A refund is taken down once, at the press; the records in which it leaves the page are all made from that. */
+/**
+ * `captureRefund` notes a refund when the cashier presses the button. All its records are made from this
+ * note: the request, the stored refund and the paper.
+ */
 import type { PaperRefund } from '../../../../receipts/refund.ts';
 import type { RefundRecord } from '../../../../records/sale.ts';
 import type { SaleTerminalFields } from '../../../../records/terminal.ts';
@@ -14,12 +17,12 @@ export interface RefundAttempt {
   wasUnanswered?: boolean;
 }
 
-/** `rows` are the chosen ones alone. */
+/** `rows` contains only the chosen rows. */
 export interface Refund extends RefundedSale, RefundSums {
   attempt: RefundAttempt;
   reason: string;
   sellerId: number | null;
-  /** There once the card part has gone back; empty when the cashier has done that by hand. */
+  /** Set as soon as the card part was returned. Empty if the cashier has returned it by hand. */
   terminal?: SaleTerminalFields;
 }
 
@@ -29,7 +32,10 @@ export interface RefundAnswer {
   refund_id: number;
   total: number;
   refund_data: RefundData;
-  /** Known where the sale itself was asked: what leaves the drawer, and what was written off its debt. */
+  /**
+   * The cash from the drawer, and the sum that was written off the debt. Known if the till has asked for the
+   * sale.
+   */
   paid_out: number;
   from_debt: number;
 }
@@ -45,7 +51,7 @@ export function captureRefund(opened: RefundedSale, reason: string, attempt: Ref
   };
 }
 
-/** The body of POST /api/pos/refund. The server works out the sums itself. */
+/** The body of POST /api/pos/refund. The server calculates the sums itself. */
 export function refundRequest(refund: Refund): object {
   return {
     operation_id: refund.attempt.operation_id,
@@ -94,7 +100,7 @@ export function refundRecord(refund: Refund): RefundRecord {
   };
 }
 
-/** The paper of a refund that the server does not have yet. */
+/** The data for the paper of a refund that the server doesn't have yet. */
 export function localRefundData({ sale, ...refund }: Refund): RefundData {
   const user = currentCashier();
   return {
@@ -119,7 +125,7 @@ export function localRefundData({ sale, ...refund }: Refund): RefundData {
   };
 }
 
-/** A left part that was paid through a bank is no cash. */
+/** The drawer opens only for cash. The left part is not cash if it was paid through a bank. */
 export function _refundDrawerOpts(data: RefundData, isNoCash: boolean): DrawerOpts {
   return { cashDrawer: !isNoCash && amountOrZero(data.cash_amount) > 0 && !data.bank_name_left };
 }

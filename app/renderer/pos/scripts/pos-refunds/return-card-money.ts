@@ -1,4 +1,4 @@
-/** What was paid by card goes back before the refund is recorded: on its terminal, or by the cashier's own hand. */
+/** Returns card money before the refund is recorded: by the terminal, or by the cashier's own hand. */
 import { saleTerminalFields, type TerminalResult } from '../../../../records/terminal.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 import { ALREADY_REFUNDED_TEXT } from '../../lib/local-refunds.ts';
@@ -17,33 +17,39 @@ import { refundKey, sentRefundOf } from './attempts.ts';
 import type { Refund } from './records.ts';
 import { findRefundOfSale } from './send.ts';
 
-/** A success, or the cashier's word that she has made it on the terminal. */
+/** Money that went back to a card: the terminal has reported a success, or the cashier has confirmed it. */
 type ReturnedMoney = {
   payment: string;
   amount: number;
   result: TerminalResult;
-  /** What has gone back at the second bank, too. */
+  /** The amount that has gone back through the second bank, too. */
   left?: number;
 };
 
-/** A press sooner than this is the second half of a double tap. */
+/** A press that comes sooner after the warning is the second half of a double touch. */
 const READING_MS = 2000;
 const WARNING_MS = 15_000;
 
-/** Money that has gone back to a card and is on no record yet, by its payment: no press may send it again. */
+/**
+ * Money that went back to a card, but is not recorded yet. The key is the `returnKey` of its payment. No
+ * press may return it again.
+ */
 const _terminalRefundedFor = new Map<string, ReturnedMoney>();
 const saveNotes = openTerminalNotes<ReturnedMoney>('refunds', (noted) => {
   for (const returned of noted) _terminalRefundedFor.set(returned.payment, returned);
 });
 let latestWarning: { about: string; at: number } | undefined;
 
-/** The server names a sale's banks, this computer's copy numbers them. */
+/** The server's sale contains the names of the banks, the till's copy of the sale contains their ids. */
 const accountIdByName = (name?: string | null) => bankAccounts.find((account) => account.name === name)?.id;
 const cardAccountId = (sale: HistorySale) => sale.bank_account_id ?? accountIdByName(sale.bank_name);
 const leftAccountId = (sale: HistorySale) =>
   sale.bank_account_id_left ?? accountIdByName(sale.bank_name_left);
 
-/** The same for the server's sale and for this computer's copy of it. Empty where no terminal took the money. */
+/**
+ * Identifies the card payment of a sale, both for the server's sale and for the till's copy. Empty if no
+ * terminal took the money.
+ */
 function returnKey(refund: Refund): string {
   const { terminal_transaction_id: transaction, payment_terminal_id: terminal } = refund.sale;
   if (transaction && terminal) return `${terminal}|${transaction}`;
@@ -55,7 +61,7 @@ const cardPartAmount = (refund: Refund) => Math.round(refund.right);
 function saveReturnedMoney(refund: Refund, returned: ReturnedMoney | null): void {
   if (returned) _terminalRefundedFor.set(returnKey(refund), returned);
   else if (!_terminalRefundedFor.delete(returnKey(refund))) return;
-  // The bank's cheque names the card.
+  // The bank's cheque contains card data, so it is not stored.
   saveNotes(
     [..._terminalRefundedFor.values()].map((one) => ({
       ...one,
@@ -65,18 +71,20 @@ function saveReturnedMoney(refund: Refund, returned: ReturnedMoney | null): void
 }
 
 /**
- * The refund with the terminal's fields, or as it was where no terminal takes part. Null: record nothing.
- * One that is only saved on this computer (`isLocal`) goes to no terminal, but takes what one has returned already.
+ * Returns the refund with the terminal's fields, or unchanged if no terminal takes part. Null means: record
+ * nothing.
+ * A refund that is only stored on the till (`isLocal`) is not sent to a terminal. But if a terminal has
+ * already returned the money, that counts.
  */
 export async function returnCardMoney(refund: Refund, isLocal = false): Promise<Refund | null> {
   const returned = await returnCardPart(refund, isLocal);
-  // What has been sent once was returned to both banks before.
+  // A refund that was sent once had already been returned through both banks.
   if (!returned || sentRefundOf(refund)) return returned;
   const { left, sale, attempt } = refund;
   const noted = _terminalRefundedFor.get(returnKey(refund));
   if (noted?.left === left) return returned;
   const accountId = leftAccountId(sale);
-  // For the first bank's part the shop was asked already, where that has a terminal.
+  // If the first bank's part has a terminal, the server was already asked whether this refund is possible.
   const isAlone = !noted && !isLocal && left > 0 && accountHasTerminal(accountId);
   if (isAlone && (await isRefundRefused(refund))) return null;
   if (await confirmDoneByHand('refund', left, accountId, attempt.operation_id)) {
@@ -105,11 +113,14 @@ async function returnCardPart(refund: Refund, isLocal: boolean): Promise<Refund 
   return { ...refund, terminal };
 }
 
-/** Money that the terminal has returned can't be taken back. */
+/** Check this before a terminal returns money, because this can't be undone. */
 const isRefundRefused = async (refund: Refund) =>
   !(await replaceClosedShift()) || isRefundedMeanwhile(refund);
 
-/** By another register, since the window was opened. A shop that gives no answer keeps nobody from his money. */
+/**
+ * Another register may have refunded the sale since the window was opened. If the server doesn't answer, the
+ * customer gets the money nevertheless.
+ */
 async function isRefundedMeanwhile(refund: Refund): Promise<boolean> {
   const bookedRefund = await findRefundOfSale(refund);
   if (!bookedRefund || bookedRefund === 'none') return false;
@@ -134,7 +145,7 @@ async function returnOnTerminalOrByHand(refund: Refund, isLocal: boolean): Promi
     : { cancelled: true };
 }
 
-/** Warns, and lets a later press pass. */
+/** Warns if the terminal has already returned another sum for this sale. A later press is accepted. */
 function stopForOtherSum(refund: Refund, earlier?: ReturnedMoney): boolean {
   const { payment_terminal_id: terminalId, terminal_transaction_id: transaction } = refund.sale;
   const amount = cardPartAmount(refund);
@@ -153,7 +164,7 @@ function stopForOtherSum(refund: Refund, earlier?: ReturnedMoney): boolean {
   return true;
 }
 
-/** Goes by the notes, for the offline page knows no terminals. */
+/** Reads the stored notes, because the offline page doesn't know the terminals. */
 async function refundByHandQuestion(refund: Refund): Promise<string> {
   const notes = await Promise.all([
     readTerminalNotes<TerminalAttempt>('unclaimed'),
@@ -166,7 +177,7 @@ async function refundByHandQuestion(refund: Refund): Promise<string> {
     : refundByHandText(amount, cardAccountId(refund.sale));
 }
 
-/** The refund is on record, with the server or on this computer. */
+/** Call this when the refund is recorded, on the server or on the till. */
 export function forgetReturnedMoney(refund: Refund): void {
   saveReturnedMoney(refund, null);
 }

@@ -1,4 +1,4 @@
-/** Refunds that this computer keeps until the host has uploaded them. */
+/** Stores refunds on the till until the host has uploaded them. */
 import { formatTenge } from '../../lib/amounts.ts';
 import { showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
 import { printRefundReceipt } from '../pos-print/index.ts';
@@ -8,7 +8,7 @@ import { forgetReturnedMoney } from './return-card-money.ts';
 import { hasPaymentSplit, refundWays } from './sums.ts';
 import { hideRefundWindow } from './window.ts';
 
-/** True once the refund is on the disk; nothing that fails afterwards takes that back. */
+/** Returns true as soon as the refund is on the disk. Whatever fails after that doesn't change the result. */
 export async function saveRefundOffline(refund: Refund): Promise<boolean> {
   if (!(await saveRefundRecord(refund))) return false;
   const { sale, attempt, total, left, right } = refund;
@@ -22,7 +22,7 @@ export async function saveRefundOffline(refund: Refund): Promise<boolean> {
   );
   forgetReturnedMoney(refund);
   if (left > 0 && right > 0) {
-    // The window with the split is gone, and the whole sum must not leave the drawer.
+    // The window that showed both parts is closed. The cashier must not pay the whole sum in cash.
     const ways = refundWays(sale, refund).map(([name, amount]) => `${name}: ${formatTenge(amount)}`);
     showToast(ways.join('\n'), 'info', 8000, 'refund');
   }
@@ -36,7 +36,7 @@ export async function saveRefundOffline(refund: Refund): Promise<boolean> {
   return true;
 }
 
-/** With the server's `refund_id` the record is kept as sent. */
+/** If `recorded` has the server's `refund_id`, the refund is stored as already sent. */
 export async function saveRefundRecord(
   refund: Refund,
   recorded?: { refund_id?: number; total?: number; from_debt?: number },
@@ -54,12 +54,12 @@ export async function saveRefundRecord(
 function printLocalRefund(refund: Refund): void {
   if (!window.printerSettings?.auto_print) return;
   const data = localRefundData(refund);
-  // Without the sale's split nobody knows that the left part was cash.
+  // If the sale doesn't say how it was split, nobody knows whether the left part was cash.
   const isSplitUnknown = refund.sale.payment_method === 'mixed' && !hasPaymentSplit(refund.sale);
   printRefundReceipt(data, false, _refundDrawerOpts(data, isSplitUnknown));
 }
 
-/** The host has put back the parts of bundles with the record. */
+/** Leaves out bundles: the host has returned their parts to the stock when it stored the refund. */
 async function returnToStock({ rows }: Refund): Promise<void> {
   for (const { product_id, refundQuantity } of rows.filter((row) => !row.is_bundle)) {
     try {

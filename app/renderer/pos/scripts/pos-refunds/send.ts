@@ -1,4 +1,4 @@
-/** Brings a refund to the server, and finds out what became of one that got no answer. */
+/** Sends a refund to the server. If there is no answer, finds out whether the refund was booked. */
 import { amountOrZero } from '../../lib/amounts.ts';
 import { ALREADY_REFUNDED_TEXT } from '../../lib/local-refunds.ts';
 import { isInconclusiveReply } from '../../lib/reply.ts';
@@ -9,14 +9,15 @@ import { forgetSentRefund, noteSentRefund } from './attempts.ts';
 import { type Refund, type RefundAnswer, type RefundData, refundRequest } from './records.ts';
 import { paidOutInCash } from './sums.ts';
 
-/** The fiscal operator is asked meanwhile, and takes its time. */
+/** Before the server answers, it asks the fiscal operator, which can take long. */
 const REFUND_TIMEOUT_MS = 30_000;
 const ASK_TIMEOUT_MS = 5000;
 
-/** Null: nobody knows whether it is recorded. */
+/** Returns null if nobody knows whether the refund was booked. */
 export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> | null> {
   noteSentRefund(refund);
-  // The browser may send it twice by itself: then a refusal is only the second answer. An earlier refund stays refused.
+  // The browser may send the request twice by itself. Then the server refuses the second one because it has
+  // booked the first one. But if the sale already had a refund before, the refusal is right.
   const hadNoRefund = refund.attempt.wasUnanswered || (await findRefundOfSale(refund)) === 'none';
   const reply = await askServer<RefundAnswer>('/api/pos/refund', {
     body: refundRequest(refund),
@@ -30,7 +31,7 @@ export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> |
     refund.attempt.wasUnanswered = true;
   }
   if (answer.success) return answer;
-  // A server that knows no operation ids refuses the second try for the sake of the first.
+  // A server that doesn't know operation ids refuses a second try if it has booked the first one.
   const bookedRefund = hadNoRefund || refund.attempt.wasUnanswered ? await findRefundOfSale(refund) : 'none';
   if (bookedRefund && bookedRefund !== 'none') {
     if (!bookedRefund.success) forgetSentRefund(refund);
@@ -40,7 +41,10 @@ export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> |
   return failure ? null : answer;
 }
 
-/** As the server would have answered; 'none' while the sale has no refund, and null when that can't be learnt. */
+/**
+ * Returns what the server would have answered to the refund. 'none' means that the sale has no refund, and
+ * null that the till can't find out.
+ */
 export async function findRefundOfSale({ id, total }: Refund): Promise<Answer<RefundAnswer> | 'none' | null> {
   const { sale } = (
     await askServer<{ sale: HistorySale }>(`/api/pos/sale/${id}`, { timeoutMs: ASK_TIMEOUT_MS })
@@ -64,7 +68,7 @@ export async function findRefundOfSale({ id, total }: Refund): Promise<Answer<Re
   };
 }
 
-/** The customer may have gone to the next till meanwhile, and got his money there. */
+/** The customer may have gone to another register meanwhile and got the money there. */
 function isOtherRegister(register?: string | null): boolean {
   const own = typeof POS_REGISTER_NAME === 'string' && POS_REGISTER_NAME;
   return Boolean(own && register) && own !== register;

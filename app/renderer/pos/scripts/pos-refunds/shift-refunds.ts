@@ -1,4 +1,4 @@
-/** The refunds of the shift, and the way to a new one. */
+/** The window with the refunds of the shift. From here the cashier can also start a new refund. */
 import type { RefundRecord } from '../../../../records/sale.ts';
 import { makeElement } from '../../../lib/elements.ts';
 import { amountOrZero, formatTenge, tengeNodes } from '../../lib/amounts.ts';
@@ -48,10 +48,13 @@ interface RefundCard {
   receipt?: string;
   reason?: string;
   isUnsent?: boolean;
-  /** Why the server did not take it. */
+  /** Why the server has refused the refund. */
   refusal?: string;
   printId?: number;
-  /** Refused for good, it stays in sight; its money left the drawer in another shift. */
+  /**
+   * The refund was made in an earlier shift, so this shift's sum doesn't contain it. It is still shown
+   * because it is unsent.
+   */
   isEarlier?: boolean;
 }
 
@@ -71,7 +74,10 @@ export function closeRefundsModal(): void {
   focusSearchInput();
 }
 
-/** What is brought back leads to its receipt. Behind the window it would be sold to the next customer. */
+/**
+ * Finds the receipt of goods that a customer brings back. Otherwise a scan would add them to the receipt
+ * behind this window, and the next customer would pay for them.
+ */
 function findScannedReceipt(code: string, isFinished: boolean): void {
   closeRefundsModal();
   showHistoryModal();
@@ -94,7 +100,7 @@ export async function loadRefundsHistory(): Promise<void> {
   setShown('refundsHeadChip', ofShift.length > 0 && !notice);
 }
 
-/** The computer keeps a week of them. One that is not sent stays in sight, however old. */
+/** The till keeps refunds for a week. This shows those of the shift and all unsent ones. */
 async function readLocalCards(): Promise<{ cards: RefundCard[]; notice?: string }> {
   try {
     const answer = await window.DesktopBridge!.getOfflineRefunds!();
@@ -111,7 +117,7 @@ async function readLocalCards(): Promise<{ cards: RefundCard[]; notice?: string 
 const isOfEarlierShift = ({ created_at }: RefundRecord) =>
   Date.parse(String(created_at)) < Date.parse(currentShift?.opened_at ?? '');
 
-/** Before them stand those that the server does not have: their money has left the drawer all the same. */
+/** The refunds that the server doesn't have come first. Their money has left the drawer, too. */
 async function readServerCards(): Promise<{ cards: RefundCard[]; notice?: string }> {
   const { answer, failure } = await askServer<{ refunds: ServerRefund[] }>(
     `/api/pos/refunds?_t=${Date.now()}`,
@@ -125,7 +131,7 @@ async function readServerCards(): Promise<{ cards: RefundCard[]; notice?: string
   return { cards: [...unsent, ...refunds.map(serverRefundCard)], notice: answer.error };
 }
 
-/** Only the refund's paper names the second bank of a payment in two ways. */
+/** If a payment was split between two banks, only the data for the refund's paper names the second one. */
 async function withLeftBank(refund: ServerRefund): Promise<ServerRefund> {
   if (refund.refund_method !== 'mixed') return refund;
   const { answer } = await askServer<{ refund_data: RefundData }>(`/api/pos/refund/${refund.id}`);

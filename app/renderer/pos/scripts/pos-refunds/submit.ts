@@ -1,4 +1,4 @@
-/** The road of a refund: take it down, the terminal, the server or else this computer, close. */
+/** The steps of a refund: note it, return card money, send or store the refund, close the window. */
 import { amountOrZero, formatTenge } from '../../lib/amounts.ts';
 import { isDesktop } from '../../lib/context.ts';
 import type { Answer } from '../../lib/server.ts';
@@ -46,7 +46,7 @@ export async function submitRefund(): Promise<void> {
   }
 }
 
-/** Only the server's online refund lowers a debt; the upload of a saved one never does. */
+/** A debt becomes lower only if the server books the refund at once, not by the upload of a stored refund. */
 const isDebtSale = ({ sale }: RefundedSale) => sale.payment_method === 'debt';
 
 async function refundOnTill(wanted: Refund): Promise<void> {
@@ -74,12 +74,12 @@ async function refundOnline(wanted: Refund, opened: RefundedSale): Promise<void>
   if (answer) replaceClosedShift('Оформите возврат ещё раз');
 }
 
-/** What leaves the drawer. */
+/** The cash that the cashier must hand out. */
 function cashToPayOut({ paid_out, refund_data: data }: Answer<RefundAnswer>): number {
   return amountOrZero(paid_out ?? data?.refund_to_cash ?? (data?.bank_name_left ? 0 : data?.cash_amount));
 }
 
-/** What was never paid for lowers the debt first. */
+/** If the customer still owes money for the sale, the refund lowers this debt first. */
 function payoutText(answer: Answer<RefundAnswer>, total: number): string {
   const cash = cashToPayOut(answer);
   const fromDebt = amountOrZero(answer.from_debt ?? answer.refund_data?.from_debt_amount);

@@ -9,7 +9,7 @@ import {
   refundWays,
 } from './sums.ts';
 
-/** A row of which so much comes back; null leaves it with the customer. */
+/** A row of which the quantity `back` is returned. With null, the customer keeps everything. */
 function createRow(line: Partial<HistoryLine>, back: number | null = line.quantity ?? 1) {
   const sold = refundRow({ product_id: 1, quantity: 1, price: 100, ...line });
   return { ...sold, selected: back !== null, refundQuantity: back ?? sold.quantity };
@@ -27,7 +27,7 @@ test.each<[string, Partial<HistoryLine>, number, number]>([
   ['the same, its sums sent as texts', { total: '0.00', discount: '480.00' } as never, 1, 0],
   ['a discounted line without a total', { quantity: 2, price: 480, discount: 100 }, 2, 960],
   ['a line that the rounding made free', { quantity: 0.02, price: 480, total: 0 }, 0.02, 0],
-])('%s goes back as it was paid', (_, line, back, total) => {
+])('a refund gives back what the customer has paid: %s', (_, line, back, total) => {
   expect(refundSums([createRow(line, back)], {}).total).toBe(total);
 });
 
@@ -64,7 +64,7 @@ test.each<[string, HistorySale, ReturnType<typeof createRow>[], number]>([
     [createRow(lineWithFee), createRow({}, null)],
     0,
   ],
-])('of the fee goes back %s', (_, sale, rows, fee) => {
+])('a refund gives back the service fee: %s', (_, sale, rows, fee) => {
   expect(refundSums(rows, sale).fee).toBe(fee);
 });
 
@@ -74,11 +74,11 @@ test.each<[HistorySale, number, number, number]>([
   [{ payment_method: 'mixed' }, 1001, 1001, 0],
   [{ payment_method: 'card' }, 1001, 0, 1001],
   [{ payment_method: 'debt' }, 1001, 1001, 0],
-])('%o gives %d back as %d and %d', (sale, total, left, right) => {
+])('for the sale %o, a refund of %d is split into %d, and %d for the card', (sale, total, left, right) => {
   expect(getRefundSplit(total, sale)).toEqual({ left, right });
 });
 
-test('what two banks took goes back to them, and nothing of it leaves the drawer', () => {
+test('a sale that was paid through two banks is refunded through both, without cash from the drawer', () => {
   const sale = { payment_method: 'mixed', bank_name: 'Береке', bank_name_left: 'Дала' };
   expect(refundWays(sale, { total: 1001, fee: 0, left: 601, right: 400 })).toEqual([
     ['Карта · Дала', 601],
@@ -89,7 +89,7 @@ test('what two banks took goes back to them, and nothing of it leaves the drawer
   ).toBe(0);
 });
 
-test('a typed quantity stays between the least and what was sold, and an erased one as it was', () => {
+test('a typed quantity can be neither too small nor more than was sold, and an empty field changes nothing', () => {
   const [weighed, pieces] = [createRow({ quantity: 0.35, unit: 'кг' }, 0.2), createRow({ quantity: 3 }, 2)];
   expect(['', '0.12345', '2'].map((typed) => possibleQuantity(weighed, typed))).toEqual([0.2, 0.123, 0.35]);
   expect(['x', '0.5', '5'].map((typed) => possibleQuantity(pieces, typed))).toEqual([2, 1, 3]);

@@ -1,4 +1,4 @@
-/** The arithmetic of a refund. The server reckons in the same way: the two must agree. */
+/** Calculates the sums of a refund. The server does so in the same way, and both results must be equal. */
 import { amountOrZero } from '../../lib/amounts.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { percentOf, roundToThousandths } from '../../lib/line.ts';
@@ -10,7 +10,7 @@ export interface RefundRow {
   sale_item_id?: number;
   name: string;
   unit: string;
-  /** As it was sold. */
+  /** The quantity that was sold. */
   quantity: number;
   refundQuantity: number;
   price: number;
@@ -22,7 +22,7 @@ export interface RefundRow {
   service_fee: boolean;
 }
 
-/** `left` is the cash, or a second bank's part; `right` goes back to the card. */
+/** `left` goes back in cash or through the second bank, `right` goes back to the card. */
 export interface RefundSums {
   total: number;
   fee: number;
@@ -34,7 +34,8 @@ export function refundRow(line: HistoryLine): RefundRow {
   const quantity = amountOrZero(line.quantity);
   const price = amountOrZero(line.price);
   const cost = quantity * price;
-  // A total of 0 may be a missing one, unless a discount made the line free, or the rounding to 10 ₸.
+  // A total of 0 may mean that the total is missing. But a line can really be free: because of a discount, or
+  // because less than 10 ₸ was rounded down.
   const isFree = Number.parseFloat(`${line.total}`) === 0 && (amountOrZero(line.discount) > 0 || cost < 10);
   return {
     product_id: line.product_id,
@@ -55,22 +56,23 @@ export function refundRow(line: HistoryLine): RefundRow {
 export const quantityStep = (row: RefundRow) => (isWeightUnit(row.unit) ? 0.1 : 1);
 export const minQuantity = (row: RefundRow) => (isWeightUnit(row.unit) ? 0.001 : 1);
 
-/** The nearest quantity that may go back; one that was erased stays as it was. */
+/** The possible quantity that is nearest to the typed one. An empty field leaves the quantity as it was. */
 export function possibleQuantity(row: RefundRow, typed: unknown): number {
   const wanted = amountOrZero(typed) || row.refundQuantity;
   return roundToThousandths(Math.min(row.quantity, Math.max(minQuantity(row), wanted)));
 }
 
-/** A share of what the line really cost, however that was rounded at the sale. */
+/** A share of what the line really cost, however the sale has rounded it. */
 export function calcRefundItemSum({ quantity, refundQuantity, originalTotal }: RefundRow): number {
   if (refundQuantity === quantity) return originalTotal;
   return roundToWholeTenge((refundQuantity * originalTotal) / quantity);
 }
 
-/** Of all the sale's rows, chosen or not. */
+/** `rows` must be all rows of the sale, not only the chosen ones. */
 function calcRefundServiceFee(rows: RefundRow[], sale: HistorySale): number {
   const taken = Math.max(0, amountOrZero(sale.service_fee_amount));
-  // The copy of a sale may lack the percent, or the lines that bore it: everything back is the whole fee back.
+  // The till's copy of a sale may not contain the percent or the lines with a fee. But if everything is
+  // returned, the whole fee is returned, too.
   const isWhole = rows.length > 0 && rows.every((row) => row.selected && row.refundQuantity === row.quantity);
   if (isWhole) return taken;
   const base = sumOfRows(rows.filter((row) => row.selected && row.service_fee));
@@ -82,7 +84,10 @@ const sumOfRows = (rows: RefundRow[]) => rows.reduce((sum, row) => sum + calcRef
 export const hasPaymentSplit = (sale: HistorySale) =>
   amountOrZero(sale.cash_amount) + amountOrZero(sale.card_amount) > 0;
 
-/** By the ways and in the shares of the payment; neither way gives back more than it took. */
+/**
+ * Splits the refund in the same way and in the same proportion as the payment. No part gets back more than
+ * was paid by it.
+ */
 export function getRefundSplit(total: number, sale: HistorySale): { left: number; right: number } {
   if (sale.payment_method === 'card') return { left: 0, right: total };
   if (sale.payment_method !== 'mixed' || !hasPaymentSplit(sale)) return { left: total, right: 0 };
@@ -102,7 +107,7 @@ export function refundMethodOf({ payment_method: method }: HistorySale): 'cash' 
   return method === 'mixed' || method === 'card' ? method : 'cash';
 }
 
-/** Each way by which money goes back, with its amount. */
+/** All ways in which money goes back, each with its amount. */
 export function refundWays(sale: HistorySale, { left, right }: RefundSums): [name: string, amount: number][] {
   const card: [string, number] = [sale.bank_name ? `Карта · ${sale.bank_name}` : 'Карта', right];
   if (sale.payment_method === 'card') return [card];
@@ -110,7 +115,10 @@ export function refundWays(sale: HistorySale, { left, right }: RefundSums): [nam
   return [[sale.bank_name_left ? `Карта · ${sale.bank_name_left}` : 'Наличными', left], card];
 }
 
-/** Of a refund that the server has: a bank's part, and what was written off a debt, stay in the drawer. */
+/**
+ * The cash that a booked refund takes from the drawer: without a bank's part, and without what was written
+ * off a debt.
+ */
 export function paidOutInCash(sale: HistorySale): number {
   const [total, fromDebt] = [amountOrZero(sale.refund_amount), amountOrZero(sale.refund_from_debt)];
   if (fromDebt > 0) return Math.max(0, total - fromDebt);

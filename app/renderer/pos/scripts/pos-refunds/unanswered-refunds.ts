@@ -1,7 +1,8 @@
 /**
- * A refund whose window is gone without an answer: the page died, or the cashier gave up. If the server has it, its
- * history says "refunded" while the customer has got nothing. So the till asks until it knows, and tells the cashier.
- * It sends nothing by itself: the customer may have left with his goods.
+ * The window of a refund may be gone before the answer comes, because the page has ended or the cashier has
+ * given up. If the server has booked this refund, the history says "refunded", but the customer has got no
+ * money. So the till asks the server until it knows the result, and tells the cashier.
+ * It never sends the refund again by itself, because the customer may have left with the goods.
  */
 import { formatTenge } from '../../lib/amounts.ts';
 import { hasLeaveObstacle } from '../../lib/leave-page.ts';
@@ -21,11 +22,11 @@ import { findRefundOfSale } from './send.ts';
 import { saleInWindow } from './window-state.ts';
 
 const LOOK_EVERY_MS = 3000;
-/** Nobody stands at the till for so long. */
+/** After this time the customer is no longer at the till, so a refund without an answer is forgotten. */
 const REMEMBERED_MS = 12 * 3600_000;
 const NOTICE_MS = 20_000;
 
-/** Money for one customer is not named while another one's is being counted. */
+/** While the cashier counts one customer's money, no notice may name another customer's money. */
 const mayInterruptCashier = () => isOnline && !window.isOfflineMode && !saleInWindow() && !hasLeaveObstacle();
 
 export function watchUnansweredRefunds(): void {
@@ -65,7 +66,7 @@ async function settleSentRefund({ refund, at }: SentRefund): Promise<void> {
     showRefundedSale(refund);
 }
 
-/** Names only what leaves the drawer; where nothing does, it says where the money is. */
+/** Names the money that the cashier must hand out. If there is none, says where the money is. */
 function payoutAdvice(
   { terminal, left, total }: Refund,
   { paid_out = 0, from_debt = 0 }: Answer<RefundAnswer>,

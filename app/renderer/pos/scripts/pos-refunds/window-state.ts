@@ -4,16 +4,16 @@ import type { RefundRow } from './sums.ts';
 
 Object.assign(globalThis, { isProcessingRefund: false } satisfies Partial<typeof globalThis>);
 
-/** The window's own copy of the sale: the card behind it may show another one by now. */
+/** The refund window's own copy of the sale. The history behind it may show another sale by now. */
 export interface RefundedSale {
-  /** The server's id, or the row of this computer's database. */
+  /** The server's id, or the id of the row in the till's database. */
   id: number;
   names: SaleIds;
-  /** It was read from this computer. */
+  /** True if the sale was read from the till's database. */
   isLocal: boolean;
   sale: HistorySale;
   rows: RefundRow[];
-  /** A refund of these rows went out and got no answer: they may be sent again, but not changed. */
+  /** A refund of these rows was sent and is unanswered. It can be sent again, but not changed. */
   isLocked?: boolean;
 }
 
@@ -26,6 +26,6 @@ export function setSaleInWindow(sale: RefundedSale | null): void {
   openedSale = sale;
 }
 
-/** The rows as far as the cashier may change them just now. */
+/** The rows that the cashier can change at this moment. */
 export const editableRows = () =>
   openedSale && !openedSale.isLocked && !isProcessingRefund ? openedSale.rows : [];

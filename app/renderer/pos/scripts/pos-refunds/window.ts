@@ -25,7 +25,7 @@ import { type RefundedSale, saleInWindow, setSaleInWindow } from './window-state
 defineWindow('refundModal', {
   close: closeRefundModal,
   isLocked: isRefundLocked,
-  // Of the keypad alone: no key moves money.
+  // Enter only confirms the number on the keypad. No key of the keyboard moves money here.
   enter: refundNumpadConfirm,
   get number() {
     return keypadNumberField();
@@ -38,20 +38,23 @@ defineWindow('refundModal', {
   },
 });
 
-/** Unseen in the receipt behind the window, goods that came back would be sold to the next customer. */
+/**
+ * Tells the cashier what to do instead of scanning. Otherwise returned goods would get into the receipt
+ * behind this window unseen, and the next customer would pay for them.
+ */
 function explainIgnoredScan(code: string, isFinished: boolean): void {
   const isQuantity = code.length < MIN_BARCODE_LENGTH && saleInWindow()?.rows.some((row) => row.selected);
   if (isQuantity) showReason('Чтобы изменить количество, нажмите на него');
   else if (isFinished) showReason('Отметьте в списке, что возвращают');
 }
 
-/** Until a refund has ended, one way or the other, nothing takes its window away. Says so. */
+/** True while a refund is being processed: its window must not close then. Also tells the cashier why. */
 export function isRefundLocked(): boolean {
   if (isProcessingRefund) showReason('Возврат оформляется — дождитесь ответа');
   return isProcessingRefund;
 }
 
-/** For the sale that is on the card at this press, whatever is there by the time of the PIN. */
+/** Refunds the sale that the history shows now. When the PIN has been entered, it may show another one. */
 export async function openRefundModal(): Promise<void> {
   if (!currentHistorySaleData || currentHistorySaleId === null) return showToast('Нет данных чека', 'error');
   const wanted: RefundedSale = {
@@ -71,7 +74,7 @@ export async function openRefundModal(): Promise<void> {
 function _doOpenRefundModal(wanted: RefundedSale): void {
   if (isWindowOpen('refundModal')) return;
   const { sale } = wanted;
-  // Above this refund it would be taken for this one's.
+  // Remove the notice of an earlier refund. The cashier would take it for this one.
   endToasts('refund');
   setSaleInWindow(wanted);
   setText('refundSaleId', sale.receipt_number || wanted.id);
@@ -83,7 +86,8 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
     'refundDelivery',
     `Доставка ${formatTenge(sale.delivery_cost)} не входит — наличными её возвращают через «Внос / Вынос»`,
   );
-  // This computer's own copy of a sale doesn't know what of it is paid: all would read as cash to hand out.
+  // The till's own copy of a sale doesn't say how much of the debt is paid. The window would show everything
+  // as cash to hand out.
   setShown('refundDebtInfo', sale.payment_method === 'debt' && sale.debt_amount != null);
   setShown('refundMethodBlock', sale.payment_method !== 'debt');
   const mixed = sale.payment_method === 'mixed' ? ' (смешанная)' : '';
@@ -98,13 +102,16 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
   closeHistoryModal();
 }
 
-/** The server may have that refund. Other rows under its id would be paid out here, and never recorded there. */
+/**
+ * Chooses the rows of an unanswered refund and locks them, because the server may have booked it. Other rows
+ * with the same id would be paid out here, but the server would never book them.
+ */
 function chooseSentRows(opened: RefundedSale, sent: Refund): void {
   for (const was of sent.rows) {
     const alike = opened.rows.filter(
       (row) => !row.selected && row.product_id === was.product_id && row.quantity === was.quantity,
     );
-    // This computer's copy of a sale has no ids for its lines, and one product may stand there at two prices.
+    // The till's copy of a sale has no ids for its lines, and one product may be there at two prices.
     const likeness = (row: RefundRow) =>
       2 * Number(row.sale_item_id === was.sale_item_id) + Number(row.originalTotal === was.originalTotal);
     const [row] = alike.sort((a, b) => likeness(b) - likeness(a));
@@ -114,7 +121,7 @@ function chooseSentRows(opened: RefundedSale, sent: Refund): void {
   showToast('Этот возврат уже отправлялся и остался без ответа — повторите его как есть', 'warning', 8000);
 }
 
-/** The server sends a ready text. */
+/** The server sends a text that can be shown as it is. */
 function dateText(created?: string | null): string {
   if (!created || !/^\d{4}-\d\d-\d\dT/.test(created)) return created ?? '';
   return new Date(created).toLocaleString('ru-RU', { dateStyle: 'short', timeStyle: 'short' });
