@@ -2,7 +2,7 @@ import { dropFocus } from '../../lib/focus.ts';
 import { listOpenWindows } from '../../lib/windows.ts';
 import { definedWindowIds, dismissWindow, windowRulesOf } from './window-registry.ts';
 
-/** Closes everything that Escape may close, from the lowest window up. */
+/** Closes every window that Escape may close, from the lowest one up. */
 export function closeWindowsOnEscape(): void {
   dropFocus();
   const open = listOpenWindows().map(({ id }) => id);

@@ -8,7 +8,7 @@ defineWindow('hotkeysHelpModal', { close: closeHotkeysHelp, closesOnOutsideTouch
 export function openHotkeysHelp(): void {
   const help = findById('hotkeysHelpModal');
   if (!help) return;
-  // Under a question that must be answered first it could be neither read nor closed by a touch.
+  // Below another window, the help could be neither read nor closed by a touch.
   const isAboveHelp = (other: Element) =>
     help.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING;
   if (listOpenWindows().some(isAboveHelp)) return;

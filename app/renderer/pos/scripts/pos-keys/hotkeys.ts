@@ -1,4 +1,4 @@
-/** The keys of the sale screen itself. */
+/** The hotkeys of the sale screen. */
 import { findById } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
 import { consumeEvent } from '../../lib/keys.ts';
@@ -7,17 +7,20 @@ import { listOpenWindows } from '../../lib/windows.ts';
 import { toggleHotkeysHelp } from './help.ts';
 import { forgetKeys } from './key-run.ts';
 
-/** "+" and "-" change the latest or selected line while nothing is typed or scanned; else they are characters. */
+/**
+ * "+" and "-" change the quantity of the latest or selected line. While something is typed or scanned, they
+ * are ordinary characters.
+ */
 export function handleQuantityKey(event: KeyboardEvent): boolean {
   if (event.key !== '+' && event.key !== '-') return false;
   const lookup = window.goodsUnderWay?.();
   const text = findById<HTMLInputElement>('searchInput')?.value;
-  // A typed code stays in sight while it is looked up.
+  // A typed code stays in the field while it is being looked up. Nobody is typing it any more.
   const hasText = (text && text !== lookup?.query) || _scannerBuffer;
   const isShortcut = event.ctrlKey || event.altKey || event.metaKey;
   if (isShortcut || hasText || listOpenWindows().length > 0 || !(lookup ?? cart[0])) return false;
   consumeEvent(event);
-  // The next code doesn't begin with it.
+  // Otherwise the next code would begin with this character.
   forgetKeys();
   if (event.key === '+') window.increaseQuantity?.();
   else window.decreaseQuantity?.();
@@ -42,11 +45,11 @@ export function handleHotkey(event: KeyboardEvent): void {
 }
 
 function handleLineKey({ key, code, repeat, ctrlKey, altKey }: KeyboardEvent): void {
-  // Without Num Lock the number block's point is a Delete, too.
+  // Without Num Lock, the point on the numeric keypad is a Delete key, too.
   if (ctrlKey || altKey || code === 'NumpadDecimal') return;
   const field = searchField();
   const deletesLetter = field === document.activeElement && field!.selectionStart! < field!.value.length;
-  // Held down, it would empty the receipt.
+  // A key that is held down repeats, and would delete all lines.
   if (key === 'Delete' && !repeat && !deletesLetter && cart.length > 0) window.deleteSelected?.();
   const step = key === 'ArrowUp' ? -1 : key === 'ArrowDown' ? 1 : 0;
   const next = (selectedIndex < 0 && step < 0 ? cart.length : selectedIndex) + step;

@@ -4,14 +4,17 @@ import { windowRulesOf } from './window-registry.ts';
 
 const NUMBER_RESTORED =
   'Похоже, отсканирован штрихкод — сумма вернулась к прежней. Чтобы добавить товар, закройте окно';
-/** Whoever scans one thing after the other looks at the goods, not at the screen. */
+/** This notice stays long, because a cashier who scans several goods doesn't look at the screen. */
 const NOTICE_MS = 8000;
 
-/** The scanner has beeped, and the cashier may believe that the goods are in the receipt. A hand types no `code`. */
+/**
+ * Tells the cashier that a scan was ignored. The scanner has beeped, so the goods seem to be in the receipt.
+ * `code` is empty if a hand may have typed it.
+ */
 export function showIgnoredScanNotice(code = ''): void {
   const { number } = windowRulesOf(listOpenWindows().at(-1)?.id);
   if (number) showReason(number.notice ?? NUMBER_RESTORED);
-  // Scanned again after the payment, this customer's card would be the next one's.
+  // Don't ask for another scan of a loyalty card: after the payment it would count for the next customer.
   else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code))
     showReason('Карта клиента не принята');
   else if (code && isProcessingSale) window.tellIncomplete?.();
@@ -21,7 +24,7 @@ export function showIgnoredScanNotice(code = ''): void {
 
 function whenToScanAgain(): string {
   if (isWindowOpen('paymentModal')) return ' после оплаты';
-  // The history follows it, and would search its receipts for them.
+  // After a refund the history opens, where a scan searches for receipts. So the cashier must leave it first.
   if (isProcessingRefund) return ' после возврата, во вкладке «Продажи»';
   return listOpenWindows().length > 0 ? ', когда закроется это окно' : '';
 }

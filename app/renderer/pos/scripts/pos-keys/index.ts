@@ -1,6 +1,6 @@
 /**
- * Every key that is pressed on the page: scans, hotkeys and the keys of open windows. It loads first, since the
- * other scripts define their windows here, and so imports from none of them.
+ * Handles every key that is pressed on the page: scans, hotkeys and the keys of open windows. The other
+ * scripts define their windows here, so this script loads first and imports from none of them.
  */
 import { clickOverlappingTouches } from '../../../lib/overlapping-touches.ts';
 import { watchSearchField } from './search-buffer.ts';

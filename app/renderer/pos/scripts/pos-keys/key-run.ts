@@ -1,41 +1,45 @@
 /**
- * The characters that were typed last, and when. Whoever tells a hand from a scanner asks here and brings his own
- * thresholds. The times are the keys' own: a page that was busy for a moment makes no hand fast and no scanner slow.
+ * Notes which characters were typed last, and when. A run is a series of characters without a long pause
+ * between them. Other files use the runs to tell a hand from a scanner, each with its own limits.
+ * The times come from the key events. So they stay correct if the page was busy for a moment.
  */
 import { digitOrKey, HAND_KEY_MS, isCharacterKey } from '../../lib/keys.ts';
 
-/** Slow scanners leave more than 150 ms between two characters. */
+/** Slow scanners need more than 150 ms from one character to the next. */
 export const KEY_PAUSE_MS = 300;
-/** A hand needs 80 and more. */
+/** A hand needs at least 80 ms from one character to the next. */
 const FAST_KEY_MS = 50;
-/** More than any code holds; a key that is stuck must not fill the memory. */
+/** No code is as long as this. The limit prevents that a stuck key fills the memory. */
 const MAX_KEYS = 4096;
-/** From a PIN's last digit, which confirms it, to the Enter that a hand adds. */
+/** The last digit of a PIN confirms it. Within this time the cashier may still press Enter. */
 const LATE_ENTER_MS = 1500;
 
 export interface KeyRun {
   text: string;
-  /** The same with the row of digits read by its place, whatever the layout has there. */
+  /** The same text, but the keys of the digit row count as digits in every keyboard layout. */
   textByKeyPosition: string;
-  /** The number of its first key: it changes when another run begins. */
+  /** The number of the first key. Another number means that another run has begun. */
   firstKey: number;
   startedAt: number;
   lastAt: number;
-  /** Milliseconds from one character to the next, on average; endless for a single one. */
+  /** The average time from one character to the next, in milliseconds. Infinity for a single character. */
   perKey: number;
   longestPause: number;
-  /** How many characters at its end came at a scanner's speed, one after the other. */
+  /** How many characters at the end of the run came at a scanner's speed, without a longer pause. */
   fastKeys: number;
 }
 
 let keys: { key: string; textByKeyPosition: string; at: number; number: number }[] = [];
 let keyCount = 0;
 let isRunEnded = false;
-/** After a longer pause the next character begins another run. */
+/** If the next character comes after a longer pause, another run begins. */
 let maxPauseMs = Number.POSITIVE_INFINITY;
 let lateEnterUntil = 0;
 
-/** The router shows every key here first. Enter ends a run, but its own handlers can still read it. */
+/**
+ * The router calls this first for every key. Enter ends a run, but the handlers of this Enter can still read
+ * it.
+ */
 export function noteKey(event: KeyboardEvent): void {
   const pause = event.timeStamp - (keys.at(-1)?.at ?? 0);
   if (isRunEnded || pause >= maxPauseMs) keys = [];
@@ -55,43 +59,47 @@ export function noteKey(event: KeyboardEvent): void {
 }
 
 /**
- * What was typed before a touch, Escape or another window was meant for another place. Only a scanner's next character
- * still belongs to it: no hand comes back so soon.
+ * Call this after a touch or Escape, or when another window opens. What was typed before was meant for
+ * another place. Only a character that comes within `pauseMs` still belongs to it: no hand is so fast, so it
+ * comes from a scanner.
  */
 export function endKeyRun(pauseMs = KEY_PAUSE_MS): void {
   maxPauseMs = pauseMs;
 }
 
-/** Not even a scanner's Enter still belongs to it. */
+/** Forgets the run completely: not even a scanner's Enter belongs to it after this. */
 export function forgetKeys(): void {
   keys = [];
 }
 
-/** For a window that closes by itself: an Enter that follows was its own, and would apply the next one untouched. */
+/**
+ * Call this when a window closes by itself. An Enter that comes right after that was meant for this window.
+ * The next window would take it for a confirmation.
+ */
 export function expectLateEnter(): void {
   lateEnterUntil = performance.now() + LATE_ENTER_MS;
 }
 
-/** Only the very next key can be it. */
+/** Returns true for such a late Enter. Only the very next key can be one. */
 export function takesLateEnter({ key, timeStamp }: KeyboardEvent): boolean {
   const isLate = key === 'Enter' && timeStamp < lateEnterUntil;
   lateEnterUntil = 0;
   return isLate;
 }
 
-/** Whether a scanner may be in the middle of a code, or whoever pauses no longer than this. */
+/** True if a code or a number may still be incomplete: its last character is not older than `pauseMs`. */
 export function isTyping(pauseMs = HAND_KEY_MS): boolean {
   const last = keys.at(-1);
   return last !== undefined && !isRunEnded && performance.now() - last.at < pauseMs;
 }
 
-/** The characters since the last pause longer than this, the key that is being handled included. */
+/** The characters since the last pause longer than `pauseMs`, including the key that is being handled. */
 export function keyRun(pauseMs = KEY_PAUSE_MS): KeyRun {
   const start = keys.findLastIndex(({ at }, index) => index === 0 || at - keys[index - 1]!.at > pauseMs);
   return keyRunFrom(keys[start]?.number ?? keyCount + 1);
 }
 
-/** The run that began with this key, however long it has paused since. */
+/** The run that began with this key, including all pauses since then. */
 export function keyRunFrom(first: number): KeyRun {
   const run = keys.filter(({ number }) => number >= first);
   const pauses = run.slice(1).map(({ at }, index) => at - run[index]!.at);

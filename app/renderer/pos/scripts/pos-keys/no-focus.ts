@@ -1,6 +1,7 @@
 /**
- * After a print or a notice the window can receive keys while the page believes itself unfocused: the browser then
- * puts no character into the search field. The trap saves such scans, and the host is asked to mend the focus.
+ * The main window may receive keys although the page has no focus, for example after printing. Then the
+ * browser types nothing into the search field. `collectScanKey` saves such scans, and the host repairs the
+ * focus.
  */
 import { isDesktop } from '../../lib/context.ts';
 import { isVisible } from '../../lib/dom.ts';
@@ -11,14 +12,17 @@ const NF_HEAL_MIN_MS = 5000;
 
 let _nfHealAt = 0;
 
-/** The search field holds a cursor that receives nothing. */
+/** True if the cursor is in the search field, but the field receives no characters. */
 export function isPageUnfocused(event: KeyboardEvent): boolean {
   if (document.hasFocus() || !isDesktop() || event.ctrlKey || event.altKey || event.metaKey) return false;
   const field = searchField();
   return isVisible(field) && document.activeElement === field && listOpenWindows().length === 0;
 }
 
-/** The keys are proof that the window has the system's focus, so no other program is disturbed. */
+/**
+ * Asks the host to repair the focus. The page gets keys, so the main window is the active one in the system.
+ * No other program is disturbed.
+ */
 export function _nfRequestHeal(): void {
   const host = window.DesktopBridge;
   const now = Date.now();

@@ -1,6 +1,7 @@
 /**
- * The keyboard types into the upper window's number. A scanner does, too, until it gives itself away by its speed,
- * its length or its Enter: then the number goes back to what it was, and the code goes the window's way for scans.
+ * Types the keys of the keyboard into the number field of the upper window. The keys of a scanner go there,
+ * too, until their speed, their length or their Enter shows that this is a scan. Then the number becomes what
+ * it was before, and the code goes where the window sends scans.
  */
 import { codeAtEndOfText, isProductCode } from '../../lib/barcode.ts';
 import { findById, isVisible } from '../../lib/dom.ts';
@@ -15,39 +16,49 @@ import { forgetKeys, KEY_PAUSE_MS, type KeyRun, keyRun, keyRunFrom } from './key
 import { _collectScan, _flushScannerBuffer } from './scanner.ts';
 import { scanTargetFor, windowRulesOf } from './window-registry.ts';
 
-/** An ignored scan is over after this much silence. */
+/** An ignored scan is over when no key has come for this time. */
 const IGNORED_SCAN_MS = 800;
 
-/** `shortest` spares the quick fingers of "2, Enter"; where Enter pays, they rather press it again. */
+/**
+ * A run shorter than `shortest` doesn't count as a scan, because a cashier may type "2" and Enter very
+ * quickly. For payments this limit is lower: pressing Enter twice is better than a scan that pays.
+ */
 const usualLimits = { pauseMs: KEY_PAUSE_MS, fastKeys: MIN_BARCODE_LENGTH, shortest: 3 };
 const paymentLimits = { pauseMs: 400, fastKeys: 5, shortest: 1 };
 const speedLimitsOf = ({ isPayment }: NumberField) => (isPayment ? paymentLimits : usualLimits);
-/** A slow scanner's code is proved by its last digit. */
+/** A slow scanner's code is recognised only by its last digit, the check digit. */
 const isWholeCode = ({ fastKeys, textByKeyPosition }: KeyRun) =>
   fastKeys >= MIN_BARCODE_LENGTH || isProductCode(textByKeyPosition);
 const digitCount = ({ field }: NumberField) => fieldAmountText(field).replace(/^0+|\..*/g, '').length;
 
-/** The way back to the number as it was before the run that is being typed. */
+/** Restores the number that was in the field before the current run. */
 let numberBeforeRun: { run: number; field: string; restore(): void } | undefined;
-/** The same for the first run since Enter, should a pause have cut a code in two. */
+/** The same for the first run since the last Enter. A scanner's pause may have cut a code in two. */
 let numberBeforeCode: typeof numberBeforeRun;
-/** The latest character was no part of a number: a letter, or a digit while no field is shown. */
+/** True if the last character did not belong to a number: a letter, or a digit while the field is hidden. */
 let wasNotNumeric = false;
 let ignoreKeysUntil = 0;
-/** The run that it is for. The code's Enter ends it, and the next number begins. */
+/** The first key of the scan that is being ignored. After its Enter, the next keys are a new number. */
 let ignoredRun = 0;
-/** The run whose beginning has made a sum too long: its end alone is no sum. */
+/** The run that has made a sum too long, so that it was cleared. The rest of this run is no sum, either. */
 let overlongRun = 0;
-/** All that follows a point where there is none, until Enter, a touch or Backspace: 1.5 pieces are not 15. */
+/**
+ * In a field for whole numbers, everything after a point is ignored until Enter, a touch or Backspace.
+ * Otherwise 1.5 pieces would become 15.
+ */
 let ignoredDecimals: { field: string; since: number } | undefined;
 
-/** Nothing carries over from one receipt to the next. */
+/** Forgets typed keys and ignored scans, so that they don't affect the next receipt. */
 export function resetPaymentScanGuard(): void {
   forgetKeys();
   ignoreKeysUntil = 0;
 }
 
-/** For every Enter: of a code that has paused, the beginning was a number so far, and the end would be the next one. */
+/**
+ * Call this for every Enter. If a scanner has paused within a code, the first part was typed as a number, and
+ * the second part would become the next number. Then the number is restored, and the whole code is handled as
+ * a scan.
+ */
 export function undoCodeCutByPause(enter: KeyboardEvent): void {
   const code = keyRunFrom(0);
   const latest = keyRun();
@@ -58,12 +69,13 @@ export function undoCodeCutByPause(enter: KeyboardEvent): void {
     return;
   numberBeforeCode.restore();
   numberBeforeRun = undefined;
-  // Two sums with a touch between them may make a barcode, too.
+  // The digits may also be two sums, typed one after the other, that look like a barcode. With the mark
+  // `taken`, the payment asks for the sum again.
   setNumberOrigin(numberBeforeCode.field, 'taken');
   if (!_scannerBuffer) passOnScan(code, enter.timeStamp);
 }
 
-/** True when the key was taken; a hand's Enter is left to the window. */
+/** Returns true if the key was handled here. An Enter from a hand is left to the window. */
 export function handleNumberKey(event: KeyboardEvent, number: NumberField): boolean {
   const { key, timeStamp: now } = event;
   const isEndKey = key === 'Enter' || key === 'Tab';
@@ -73,7 +85,7 @@ export function handleNumberKey(event: KeyboardEvent, number: NumberField): bool
   if (!isEndKey && keyRunFrom(0).firstKey !== ignoredRun) ignoreKeysUntil = 0;
   if (now < ignoreKeysUntil && scanTargetFor('scan') === 'ignored') {
     if (!isEndKey) ignoreKeysUntil = now + IGNORED_SCAN_MS;
-    // It was a code alone, after all: nothing of hers.
+    // Now it is clear that the whole run was a code, and that the cashier has typed nothing of it.
     else if (numberBeforeRun?.run === run.firstKey && isWholeCode(run) && !beganByHand(run))
       restoreNumber(number);
   } else if (isEndKey) {
@@ -90,7 +102,7 @@ export function handleNumberKey(event: KeyboardEvent, number: NumberField): bool
   return true;
 }
 
-/** A letter types nothing: it is a missed key, unless the keys that follow make a code of it. */
+/** A letter changes nothing. It was a wrong key, or the following keys show that it belongs to a code. */
 function typeNumberCharacter(key: string, number: NumberField, run: KeyRun, now: number): void {
   if (numberBeforeRun?.run !== run.firstKey || numberBeforeRun.field !== number.field) {
     numberBeforeRun = {
@@ -105,7 +117,8 @@ function typeNumberCharacter(key: string, number: NumberField, run: KeyRun, now:
   const maxDigits = number.maxDigits ?? MIN_BARCODE_LENGTH - 1;
   wasNotNumeric = !/[\d.]/.test(key) || !isVisible(findById(number.field));
   const isFull = digitCount(number) === maxDigits;
-  // A scanner would break the sum with its first digits, and give itself away by the next.
+  // The sum already has the most digits that are possible, and the next one would clear it. So quick keys
+  // count as a scan at once.
   const isScan = isFull && number.isPayment && run.perKey < HAND_KEY_MS;
   if (isScan || run.fastKeys >= speedLimitsOf(number).fastKeys || lengthWithoutDecimals(run) > maxDigits)
     takeBackScan(number, run, now);
@@ -126,7 +139,9 @@ function isIgnoredDecimal(key: string, { allowsPoint, field }: NumberField): boo
   return ignoredDecimals?.field === field && ignoredDecimals.since === since;
 }
 
-/** Slow scanners type no faster than a hand: there the length tells. Decimals make no number long. */
+/**
+ * The length without decimals. It tells a code from a number if a slow scanner types no faster than a hand.
+ */
 function lengthWithoutDecimals({ textByKeyPosition }: KeyRun): number {
   return textByKeyPosition.replace(/[.,]\d{0,3}$/, '').length;
 }
@@ -138,7 +153,10 @@ function isEndOfScan(number: NumberField, run: KeyRun, pause: number): boolean {
   return pause < HAND_KEY_MS && (run.perKey < HAND_KEY_MS || beganByHand(run));
 }
 
-/** A scanner keeps its speed: where it is reached on the way, a hand has begun. */
+/**
+ * True if only the end of the run came at a scanner's speed. A scanner keeps its speed, so a hand has typed
+ * the beginning.
+ */
 function beganByHand({ fastKeys, text }: KeyRun): boolean {
   return fastKeys > 2 && fastKeys < text.length;
 }
@@ -146,7 +164,8 @@ function beganByHand({ fastKeys, text }: KeyRun): boolean {
 function takeBackScan(number: NumberField, run: KeyRun, now: number): void {
   if (numberBeforeRun?.run === run.firstKey && numberBeforeRun.field === number.field) {
     restoreNumber(number);
-    // A sum of hers may have gone with the code, and Enter would pay as if she had never typed it.
+    // The cashier may have typed a sum right before the code, and it is lost now. With the mark `taken`, the
+    // payment asks for the sum again. Otherwise Enter would pay as if nothing had been typed.
     const isQuickSum = run.text.length < MIN_BARCODE_LENGTH && run.perKey > SCANNER_KEY_MS && !wasNotNumeric;
     if (number.isPayment && (isQuickSum || run.longestPause >= HAND_KEY_MS))
       setNumberOrigin(number.field, 'taken');
@@ -159,7 +178,10 @@ function restoreNumber(number: NumberField): void {
   markNumberComplete(number);
 }
 
-/** A number that was complete before a code is not continued behind it: 3 of one and 2 of the next are no 32. */
+/**
+ * Call this when a code comes. The next digit then begins a new number: 3 pieces of one product and 2 of the
+ * next must not become 32.
+ */
 export function markNumberComplete(number = windowRulesOf(listOpenWindows().at(-1)?.id).number): void {
   if (number && !numberOriginOf(number.field))
     setNumberOrigin(number.field, number.isPayment || number.isMoney ? 'short' : 'till');

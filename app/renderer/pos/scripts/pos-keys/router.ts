@@ -1,6 +1,7 @@
 /**
- * The page's one listener for keys. It runs ahead of the focused element and knows no window by name: each has
- * told the registry what it needs. The first step that takes a key ends it.
+ * The page's listener for keys. It gets every key before the focused element does. It knows no window by
+ * name, because each window has told `window-registry.ts` what it needs. When one step has handled a key, the
+ * later steps don't get it.
  */
 import { dropFocus, isEditableTextField } from '../../lib/focus.ts';
 import { consumeEvent, isCharacterKey } from '../../lib/keys.ts';
@@ -24,7 +25,7 @@ export function handleKeydown(event: KeyboardEvent): void {
     return;
   }
   if (event.key === 'Enter') undoCodeCutByPause(event);
-  // A code that is being collected gets its rest, whatever has taken the cursor or opened meanwhile.
+  // The rest of a code follows its beginning, even if the cursor has moved or a window has opened.
   if (bufferSearchKey(event) || (_scannerBuffer && collectScanKey(event))) return;
   const open = listOpenWindows();
   const upperWindow = open.at(-1);
@@ -34,7 +35,10 @@ export function handleKeydown(event: KeyboardEvent): void {
   else handleHotkey(event);
 }
 
-/** Without Num Lock, as after a restart, it sends arrows: the sum would stay untyped, and Enter pay the exact one. */
+/**
+ * Makes the numeric keypad type digits without Num Lock, which is off after a restart. Otherwise its keys
+ * would be arrows: the sum would not be typed, and Enter would pay the exact sum.
+ */
 function readNumpadWithoutNumLock(event: KeyboardEvent): void {
   const [, digit] = /^Numpad(\d|Decimal)$/.exec(event.code) ?? [];
   const upperWindow = listOpenWindows().at(-1);
@@ -60,7 +64,7 @@ function handleWindowKey(event: KeyboardEvent, upperWindow: Element): boolean {
     consumeEvent(event);
     return true;
   }
-  // A cursor that stayed behind the window would get what is the window's.
+  // If the cursor stayed in a field behind the window, that field would get the window's keys.
   if ((number || scanTargetFor('scan') !== 'goods') && !upperWindow.contains(document.activeElement))
     dropFocus();
   if (isEditableTextField(document.activeElement)) return false;
@@ -69,12 +73,15 @@ function handleWindowKey(event: KeyboardEvent, upperWindow: Element): boolean {
   if (event.key === 'Tab' && rules.tab) rules.tab();
   else if (event.key === 'Enter') rules.enter?.();
   else return false;
-  // Else Enter would press the button that was touched last, be it the one that hands in the shift.
+  // Otherwise Enter would press the button that was touched last, perhaps even the one that closes the shift.
   consumeEvent(event);
   return true;
 }
 
-/** What no field and no `scan` of the window takes goes nowhere: not into the search, a button or the browser's help. */
+/**
+ * If neither a text field of the window nor its `scan` takes the key, nothing happens. The key must not reach
+ * the search, a button or the browser's help.
+ */
 function keepKeyInWindow(event: KeyboardEvent): void {
   if (!document.activeElement?.closest('.modal-overlay.show')) dropFocus();
   if (scanTargetFor('scan') !== 'goods' && collectScanKey(event)) return;

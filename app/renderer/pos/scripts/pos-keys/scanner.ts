@@ -1,6 +1,7 @@
 /**
- * A scanner types like a keyboard. What no field takes of it is collected here until its code is whole; every code,
- * whatever its source, then takes the one way: into the receipt, unless an open window says otherwise.
+ * A scanner types like a keyboard. Characters that go into no field are collected here until the code is
+ * complete. Every code, whatever its source, is then delivered in the same way: into the receipt, unless an
+ * open window has another rule.
  */
 import { codeAtEndOfText } from '../../lib/barcode.ts';
 import { isDesktop } from '../../lib/context.ts';
@@ -14,21 +15,27 @@ import { KEY_PAUSE_MS, keyRun, keyRunFrom } from './key-run.ts';
 import { _nfRequestHeal, isPageUnfocused } from './no-focus.ts';
 import { scanTargetFor } from './window-registry.ts';
 
-/** Fewer keys of the digits' row, or slower ones, may be the beginning of a Kazakh word. */
+/**
+ * In the Kazakh layout the digit row types letters. Fewer or slower keys than this may be the start of a
+ * word.
+ */
 const DIGIT_ROW_LIMITS = { shortest: 3, mostMsPerKey: 50, surely: 6 };
-/** On a deaf page a hand's text goes on where the field's ends. Of fewer keys nobody can tell; many are no word. */
+/**
+ * On a page without focus, text that a hand types must be added to the search field. A text shorter than this
+ * can't be recognised as a scan. A text of `SURE_CODE_LENGTH` is a scan even if it comes more slowly.
+ */
 const NF_SCAN_MIN_LENGTH = 3;
 const SURE_CODE_LENGTH = 8;
 
 window._scannerBuffer = '';
 let _scannerBufferTimeout: ReturnType<typeof setTimeout> | undefined;
-/** The code began while no window was open: none that has opened since has a claim on it. */
+/** The code began while no window was open. So it is for the receipt, even if a window has opened since. */
 let isForGoods = false;
 let wasUnfocused = false;
 
 /**
- * Collects a character that no field would take, and the rest of its code up to Enter. Repeats count too: some
- * drivers send a doubled digit as a held key.
+ * Collects a character that would go into no field, and then the rest of its code up to Enter. Repeated
+ * events of one key count, too: some drivers send a doubled digit as a key that is held down.
  */
 export function collectScanKey(event: KeyboardEvent): boolean {
   const isUnfocused = isPageUnfocused(event);
@@ -67,7 +74,7 @@ export function _flushScannerBuffer(triggerEnter: boolean): void {
     return;
   }
   const code = readDigitRow(value);
-  // After a pause the beginning was taken for a typed text.
+  // If the scanner has paused, the beginning of the code was taken for typed text.
   const run = keyRunFrom(0);
   const mayBeCut = triggerEnter && run.text.length > value.length;
   const wholeCode = mayBeCut ? codeAtEndOfText(run.textByKeyPosition, code) : code;
@@ -82,7 +89,7 @@ function isScanSpeed(value: string): boolean {
     : value.length >= NF_SCAN_MIN_LENGTH && perKey <= SCANNER_KEY_MS;
 }
 
-/** On a deaf page not even the browser's own editing works. */
+/** On a page without focus, the browser doesn't handle Backspace either. */
 function eraseLastCharacter(): void {
   const field = searchField()!;
   if (_scannerBuffer) _scannerBuffer = _scannerBuffer.slice(0, -1);
@@ -95,7 +102,10 @@ function typeIntoSearch(field: HTMLInputElement, text: string, triggerEnter: boo
   else window.handleSearch?.(text);
 }
 
-/** The number that a scanner typed through a layout with letters on the digits' row; any other text as it is. */
+/**
+ * Some keyboard layouts have letters on the digit row. Returns the number that a scanner has typed with such
+ * a layout, or any other text unchanged.
+ */
 function readDigitRow(value: string): string {
   const { text, textByKeyPosition, perKey } = keyRun();
   const shortest =
@@ -105,7 +115,7 @@ function readDigitRow(value: string): string {
     : value;
 }
 
-/** A finished code (`triggerEnter`) is looked up as a barcode; an unfinished one is searched as typed text. */
+/** A complete code (`triggerEnter`) is looked up as a barcode. Otherwise it is searched like typed text. */
 export function _deliverScannedValue(
   value: string,
   triggerEnter: boolean,
@@ -119,20 +129,23 @@ export function _deliverScannedValue(
   try {
     window.posScannerHwNote?.(value, source);
   } catch {
-    // Statistics never stop a sale.
+    // An error in the statistics must never stop a sale.
   }
   if (target === 'goods') searchScannedGoods(value, triggerEnter);
   else target(value, triggerEnter);
 }
 
-/** The way to the goods itself, for a window that has kept a code or finds that it is not its own. */
+/**
+ * Searches for the goods of a code without asking the open windows. A window calls this for a code that it
+ * has kept, or that was not meant for it.
+ */
 export function searchScannedGoods(value: string, triggerEnter = true): void {
   const field = searchField();
   if (!isVisible(field)) return;
   if (isDesktop() && listOpenWindows().length === 0) field.focus();
-  // A finished code is not shown first: its line would come one frame of the screen later.
+  // A complete code is not shown in the field first, because its line would then appear one frame later.
   if (triggerEnter) submitSearch(value);
-  // The whole text: a stale tail must never join the code.
+  // Replaces the whole text of the field, so that no old text becomes part of the code.
   else typeIntoSearch(field, value, false);
 }
 
@@ -140,7 +153,7 @@ function submitSearch(value: string): void {
   window.handleSearchKeydown?.({ key: 'Enter', target: { value }, preventDefault() {} });
 }
 
-/** One sign that is neither digit nor letter is a missed key, not a code. */
+/** A single character that is neither a digit nor a letter is a wrong key, not a code. */
 function isStrayKey(value: string): boolean {
   return value.length === 1 && !/\d/.test(value) && value.toLowerCase() === value.toUpperCase();
 }

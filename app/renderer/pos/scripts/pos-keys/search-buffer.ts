@@ -1,8 +1,10 @@
 /**
- * A scanner types into the product search, and the browser needs as long to show one character there as the scanner
- * to send the next: the line would wait behind them all. So what comes faster than a hand is only collected. Enter
- * takes it from here, and before anything else happens it goes into the field in one piece. When the cursor leaves in
- * the middle of a code, or a window opens, the trap gets what the field has of it.
+ * Makes scans into the search field faster. The browser needs as long to show one character as the scanner
+ * needs to send the next, so the line would appear late. Therefore characters that come faster than a hand
+ * types are only collected. Enter takes them from here. Before anything else happens, they go into the field
+ * in one piece.
+ * If the cursor leaves the field in the middle of a code, or a window opens, `scanner.ts` gets the part of
+ * the code that the field already has.
  */
 import { searchField } from '../../lib/fields.ts';
 import { HAND_KEY_MS, isCharacterKey, SCANNER_KEY_MS } from '../../lib/keys.ts';
@@ -12,17 +14,17 @@ import { isTyping, KEY_PAUSE_MS, keyRun } from './key-run.ts';
 import { markNumberComplete } from './number-keys.ts';
 import { _collectScan, _deliverScannedValue } from './scanner.ts';
 
-/** A cashier may look for the next digit of an amount so long. */
+/** While typing an amount, a cashier may need this long to find the next digit. */
 const AMOUNT_PAUSE_MS = 500;
-/** Goods that lie before a scanner are read again sooner than this. */
+/** Goods that lie in front of a scanner are read again within this time. */
 const READ_AGAIN_MS = 1000;
 
-/** The latest character went into the search, and what is collected follows it there. */
+/** The last character went into the search field, so the collected ones belong there, too. */
 let isForSearchField = false;
 let typingTimer: ReturnType<typeof setTimeout> | undefined;
 let lastDelivered = { code: '', at: 0 };
 
-/** True when the key is left to the field's own listeners. */
+/** Returns true if only the search field's own listeners may handle this key. */
 export function bufferSearchKey(event: KeyboardEvent): boolean {
   if (event.key === 'Shift') return false;
   const field = searchField();
@@ -38,7 +40,7 @@ export function bufferSearchKey(event: KeyboardEvent): boolean {
   if (isCharacterKey(event)) isForSearchField = true;
   if (!isBuffered) return false;
   _scannerBuffer += event.key;
-  // The beginning of a code is no question.
+  // The beginning of a code must not start a search.
   clearTimeout(posSearchTimeout);
   clearTimeout(typingTimer);
   typingTimer = setTimeout(typeBufferedText, 2 * SCANNER_KEY_MS);
@@ -46,7 +48,7 @@ export function bufferSearchKey(event: KeyboardEvent): boolean {
   return true;
 }
 
-/** The end of the search field's text that it does not show yet. */
+/** The end of the search field's text, which the field doesn't show yet. */
 export function bufferedSearchText(): string {
   return isForSearchField ? _scannerBuffer : '';
 }
@@ -64,15 +66,18 @@ export function watchSearchField(): void {
 }
 
 /**
- * A code that is being typed has no line yet. And a payment window that opened in the middle of an amount would take
- * only the end of it: 5 000 instead of 25 000.
+ * The payment window must not open while this is true. A code that is being typed has no line yet. And if the
+ * cashier is typing an amount, the window would get only its end: 5 000 instead of 25 000.
  */
 export function isCodeBeingTyped(): boolean {
   const pauseMs = window.isPaymentWaiting?.() ? AMOUNT_PAUSE_MS : HAND_KEY_MS;
   return (isForSearchField && isTyping(pauseMs)) || _scannerBuffer !== '';
 }
 
-/** For codes that did not come from the keyboard. One that is being typed meanwhile goes on after them. */
+/**
+ * For codes that did not come from the keyboard. If another code is just being typed, it continues after
+ * them.
+ */
 export function posDeliverScannedCode(code: unknown, source = 'external'): void {
   const value = String(code ?? '').trim();
   if (!value) return;
@@ -80,24 +85,30 @@ export function posDeliverScannedCode(code: unknown, source = 'external'): void 
   const at = performance.now();
   const isReadAgain = value === lastDelivered.code && at - lastDelivered.at < READ_AGAIN_MS;
   lastDelivered = { code: value, at };
-  // The goods may lie before the scanner while she types.
+  // Goods in front of the scanner may be read while the cashier types. They must not end the typed number.
   if (!isReadAgain && !isTyping(AMOUNT_PAUSE_MS)) markNumberComplete();
   _deliverScannedValue(value, true, source);
 }
 
-/** A character may come without a key, as the separator in a marking code does. It must not overtake the others. */
+/**
+ * Some characters come without a key event, such as the separator in a marking code. They must keep their
+ * place.
+ */
 function bufferInput(input: InputEvent): void {
   if (!bufferedSearchText() || input.inputType !== 'insertText') return;
   _scannerBuffer += input.data ?? '';
   input.preventDefault();
 }
 
-/** Whether typed characters go into the search. */
+/** True if typed characters go into the search field. */
 function hasCursor(field: HTMLInputElement): boolean {
   return document.activeElement === field && document.hasFocus() && listOpenWindows().length === 0;
 }
 
-/** This key finds the cursor gone. A hand has begun something else; a scanner types on. */
+/**
+ * The cursor has left the field before this key. If the key belongs to the same code, the code moves to
+ * `scanner.ts`. Otherwise a hand has begun to type something else.
+ */
 function followCodeAfterFocusLoss(event: KeyboardEvent): void {
   const isEnter = event.key === 'Enter';
   if (!isEnter && !isCharacterKey(event)) return;
@@ -112,7 +123,7 @@ function moveCodeOutOfField(begun: string): void {
   const field = searchField()!;
   const text = field.value + takeBufferedSearchText();
   isForSearchField = false;
-  // The separators of a marking code came without a key.
+  // The separators of a marking code come without key events, so `begun` doesn't contain them.
   const isWholeText = withoutSeparators(text) === begun;
   field.value = isWholeText ? '' : text.endsWith(begun) ? text.slice(0, -begun.length) : text;
   clearTimeout(posSearchTimeout);

@@ -1,4 +1,4 @@
-/** The touch beside a window, and the second click of a double click. */
+/** Handles touches outside a window, and the second touch of a double touch. */
 import { isVisible } from '../../lib/dom.ts';
 import { consumeEvent, HAND_KEY_MS } from '../../lib/keys.ts';
 import { listOpenWindows } from '../../lib/windows.ts';
@@ -6,8 +6,10 @@ import { endKeyRun } from './key-run.ts';
 import { dismissWindow, windowRulesOf } from './window-registry.ts';
 
 /**
- * Not the system's own count: that joins three touches, half a second apart, so a quick cashier who knows
- * where the next key will be would press it in vain. And a finger does not hit the same spot twice.
+ * A touch that comes sooner and nearer than this is the second half of a double touch. The system's own count
+ * is not used: it joins three touches that are half a second apart, so it would ignore a quick cashier who
+ * knows where the next button will be. The distance is needed because a finger never hits exactly the same
+ * spot twice.
  */
 const SECOND_TOUCH_MS = 350;
 const SECOND_TOUCH_PX = 24;
@@ -16,14 +18,17 @@ interface Press {
   x: number;
   y: number;
   at: number;
-  /** The windows and lists that it fell on. */
+  /** The windows and lists under the finger. */
   layers: Element[];
 }
 
 let firstPress: Press | undefined;
-/** Since the touch before on the same spot. */
+/** The time since the touch before, if it was on the same spot. */
 let sincePressMs = Number.POSITIVE_INFINITY;
-/** The first click closed what it fell on, or opened the window that is here now: this one was not meant for it. */
+/**
+ * True if the first touch has closed what was under the finger, or has opened a window there. Then the second
+ * touch was not meant for what is there now.
+ */
 let isStrayClick = false;
 
 export function watchTouches(): void {
@@ -32,14 +37,17 @@ export function watchTouches(): void {
   document.addEventListener('click', handleClick, { capture: true });
 }
 
-/** Two clicks with a key between them are no double click. */
+/** Two touches with a key between them are not a double touch. */
 export function forgetTouch(): void {
   firstPress = undefined;
 }
 
-/** For a key that the first click of a double click has put under the finger within the same window. */
+/**
+ * True for the second half of a double touch. A button needs this if the first touch can put it under the
+ * finger within the same window.
+ */
 export function isSecondTouch(click?: MouseEvent, withinMs = SECOND_TOUCH_MS): boolean {
-  // When a key or a script clicks, no press went before.
+  // If a key or a script causes the click, there was no touch before it.
   return sincePressMs < withinMs && (click?.detail ?? 0) > 0;
 }
 
@@ -57,7 +65,7 @@ function handlePress(press: MouseEvent): void {
 
 function haveLayersChanged(before: Element[], now: Element[]): boolean {
   const isNew = (layer: Element) => layer.matches('.modal-overlay') && !before.includes(layer);
-  // Each touch on a tile draws its minus anew.
+  // Each touch on a tile draws its minus button anew, so the same button may be another element.
   const isSameKey = (layer: Element) =>
     now.some((own) => own.closest('button') && own.className === layer.className);
   return now.some(isNew) || !before.every((layer) => isVisible(layer) || isSameKey(layer));
@@ -68,19 +76,27 @@ function pauseAtSameSpot(earlier: Press, press: MouseEvent): number {
   return isNear ? press.timeStamp - earlier.at : Number.POSITIVE_INFINITY;
 }
 
-/** Whatever floats over the page: windows, lists, the on-screen keyboard, a tile's minus. */
+/**
+ * Everything under the finger that lies above the page: windows, lists, the on-screen keyboard, the minus
+ * button of a tile.
+ */
 function layersUnder(target: EventTarget | null): Element[] {
   if (!(target instanceof Element)) return [];
   const isFloating = ['fixed', 'absolute'].includes(getComputedStyle(target).position);
   return [...(isFloating ? [target] : []), ...layersUnder(target.parentElement)];
 }
 
-/** The header's tabs can be touched only while the open sheet holds no work: such a touch is meant for the sheet, too. */
+/**
+ * The tabs in the header can be touched only if the open window contains no unfinished work. Such a touch
+ * also closes this window.
+ */
 function isOnHeaderTab({ target }: MouseEvent): boolean {
   return target instanceof Element && target.closest('.pos-tab') !== null;
 }
 
-/** With the focus on the key, the next Enter, a scanner's too, would press it again. */
+/**
+ * Takes the focus from the touched button. Otherwise the next Enter, even a scanner's, would press it again.
+ */
 function handleRelease(): void {
   if (document.activeElement instanceof HTMLButtonElement) document.activeElement.blur();
 }
@@ -90,6 +106,6 @@ function handleClick(click: MouseEvent): void {
   const id = click.target instanceof Element ? click.target.id : '';
   if (isRepeated && isStrayClick) consumeEvent(click);
   else if (isOnHeaderTab(click)) for (const open of listOpenWindows()) dismissWindow(open.id);
-  // A double click on the key that opens a window must not close it again.
+  // A double touch on the button that opens a window must not close the window again.
   else if (!isRepeated && windowRulesOf(id).closesOnOutsideTouch) dismissWindow(id);
 }

@@ -1,10 +1,13 @@
-/** Every window says here what it does with keys; nobody else keeps a list of them. */
+/** Every window says here what it does with keys. No other file lists these rules. */
 import type { ScanTarget, WindowRules } from '../../lib/window-rules.ts';
 import { listOpenWindows, showWindow } from '../../lib/windows.ts';
 
 const rulesByWindow = new Map<string, WindowRules>();
 
-/** `defineWindow('xReportModal', { close: closeXReportModal, closesOnOutsideTouch: true })`; its markup may come later. */
+/**
+ * `defineWindow('xReportModal', { close: closeXReportModal, closesOnOutsideTouch: true })`. The window's
+ * markup may be added later.
+ */
 export function defineWindow(id: string, rules: WindowRules): void {
   rulesByWindow.set(id, rules);
 }
@@ -13,12 +16,12 @@ export function definedWindowIds(): string[] {
   return [...rulesByWindow.keys()];
 }
 
-/** A window that nobody has defined hides at Escape and lets scans pass. */
+/** A window without rules is hidden by Escape, and scans go past it. */
 export function windowRulesOf(id: string | undefined): WindowRules {
   return rulesByWindow.get(id ?? '') ?? {};
 }
 
-/** The highest window that has a word to say about it decides. */
+/** The highest window that has a rule for such codes decides where they go. */
 export function scanTargetFor(source: 'scan' | 'serial'): ScanTarget {
   const targets = listOpenWindows().map(({ id }) => windowRulesOf(id)[source]);
   return targets.findLast(Boolean) ?? 'goods';
