@@ -1,7 +1,6 @@
 /**
- * What the scripts of the POS pages share: the page's variables with their owners, and the functions that a
- * page may lack. A variable is a property of the page's global object, so every script reads and sets the same
- * one; its owner gives it its first value while it loads.
+ * What the scripts of the POS page share: global variables, listed below the script that owns them, and the
+ * types of functions that a page may lack. The owner of a variable sets its first value while it loads.
  */
 
 import type { CartLine } from '../../records/cart-line.ts';
@@ -20,7 +19,7 @@ import type { ParkedEntry } from './scripts/pos-pending/shelf/parked-store.ts';
 
 export type { CartLine };
 
-/** The cashier's shift as the server sends it, or the register's own one (`is_offline`). */
+/** The cashier's shift as the server sends it, or the till's local shift (`is_offline`). */
 export interface CurrentShift {
   id: number;
   register_id?: number | null;
@@ -33,15 +32,15 @@ export interface CurrentShift {
   local_uid?: string | null;
   owner_cashier_id?: number | null;
   owner_name?: string;
-  /** Whose it is, as the server has it. */
+  /** The cashier to whom the server has assigned the shift. */
   cashier_id?: number;
   cashier_name?: string;
   [key: string]: unknown;
 }
 
-/** The shop's rules. An absent field counts as off, or as its reader's own default. */
+/** The shop's rules. If a field is missing, the rule is off, or the code that reads it has a default. */
 export type StoreSettings = Partial<ShopRules> & {
-  /** These come only with the online page's document. */
+  /** Only the document of the online page brings the following fields. */
   quick_add_product_enabled?: boolean;
   pos_allow_price_edit?: boolean;
   pos_allow_discount?: boolean;
@@ -62,11 +61,11 @@ export interface CurrentUser {
   full_name: string;
   display_name: string;
   name?: string;
-  /** 0 when no register is known, never 1: that is a real one. */
+  /** 0 when the register is not known. Don't use 1 for that, because 1 is the id of a real register. */
   register_id?: number;
 }
 
-/** Off is only `false`, `0`, "false" or "0"; everything else and a missing name are on. */
+/** Switches that the server sends. Only `false`, `0`, "false" and "0" mean off. A missing switch is on. */
 export type PosFlags = Record<string, unknown>;
 
 export interface PaymentPurpose {
@@ -78,8 +77,9 @@ export type PaymentMethod = 'cash' | 'card' | 'mixed' | 'debt';
 export type ToastKind = 'success' | 'error' | 'warning' | 'info';
 
 declare global {
-  // Set by the online page's document, or by pos-offline on the offline page. The document may set them as
-  // constants, which `window` does not show, and the offline page sets some late: read them behind `typeof`.
+  // Set by the online page's document, or by pos-offline on the offline page. Test them with `typeof` before
+  // you read them, because the offline page sets some of them late. Don't read them from `window`: the
+  // document may declare them as constants, and `window` doesn't have constants.
   var storeSettings: StoreSettings | undefined;
   var currentUser: CurrentUser | undefined;
   var POS_RESTRICTIONS: TimeRestriction[] | undefined;
@@ -92,7 +92,7 @@ declare global {
   var POS_STORE_NAME: string | undefined;
   var POS_STATIC_VERSION: string | undefined;
   var POS_SETTINGS_VERSION: string | undefined;
-  /** Empty when the server wants none. */
+  /** The oldest version of the program that the server accepts. Empty if it accepts all. */
   var POS_MIN_CASHIER_VERSION: string | undefined;
   /** The number that the next receipt will get. */
   var POS_NEXT_RECEIPT: string | number | undefined;
@@ -102,7 +102,7 @@ declare global {
 
   // pos-offline, on the offline page only.
   var isOfflineMode: true | undefined;
-  /** Kept once `currentUser` is the chosen cashier. */
+  /** Resolves when `currentUser` is the cashier who has signed in. */
   var offlineUserReady: Promise<void> | undefined;
 
   // pos-core
@@ -113,16 +113,16 @@ declare global {
   var paymentMethod: PaymentMethod;
   /** The scheduled search of pos-search. */
   var posSearchTimeout: ReturnType<typeof setTimeout> | undefined;
-  /** Set through `setOnlineStatus`. */
+  /** Call `setOnlineStatus` to change it. */
   var isOnline: boolean;
-  /** Set by pos-shifts alone; null while no shift is known. */
+  /** Only pos-shifts changes it. Null while no shift is known. */
   var currentShift: CurrentShift | null;
   var currentSellerId: number | null;
   var currentSellerName: string | null;
   /** The manual discounts; set by pos-discounts. */
   var cartDiscountPercent: number;
   var itemDiscounts: Record<number, number>;
-  /** When a request last failed, in epoch milliseconds. */
+  /** When a request last failed, in epoch milliseconds. pos-sale needs it for its statistics. */
   var posNetFailAt: number | undefined;
   var POS_FLAGS: PosFlags | undefined;
   var pendingUpdate: Record<string, unknown> | null;
@@ -132,13 +132,13 @@ declare global {
   var _scannerBuffer: string;
 
   // pos-keyboard
-  /** What the on-screen keyboard edits. Whoever changes it calls `updateKeyboardPreview`. */
+  /** The text that the on-screen keyboard edits. Call `updateKeyboardPreview` after you have changed it. */
   var keyboardValue: string;
   var _vkTargetInputId: string;
 
   // pos-shifts
   var paymentPurposes: PaymentPurpose[];
-  /** There is no shift to sell in: payment does not open. */
+  /** True while there is no shift to sell in. Then the payment window doesn't open. */
   var _shiftLockActive: boolean;
 
   // pos-search
@@ -149,9 +149,12 @@ declare global {
 
   // pos-payment
   var currentPaymentInput: 'received' | 'mixedCash' | 'mixedCard';
-  /** Filled by "БЕЗ СДАЧИ": such a sum follows the total when bonuses change it. */
+  /** The part that "БЕЗ СДАЧИ" has filled in. It is calculated again when bonuses change the total. */
   var _mixedExact: 'mixedCash' | 'mixedCard' | null;
-  /** The note that he has given, while the card's first digits leave too little to pay. */
+  /**
+   * The cash part of a mixed payment, as the cashier has typed it. After each digit of the card part, the
+   * till may replace the cash part by the rest of the total. For the next digit it needs the typed sum again.
+   */
   var _mixedNote: string;
   var _mixedCashManual: boolean;
   var _mixedCardManual: boolean;
@@ -167,13 +170,13 @@ declare global {
   // pos-loyalty
   /** The member of the open receipt. */
   var loyaltyMember: LoyaltyMember | null;
-  /** The bonuses that pay a part of it, while the payment window is open. */
+  /** The bonuses that pay a part of the receipt. They are set only while the payment window is open. */
   var loyaltyBonusSpend: number;
 
   // pos-pending
   var pendingReceipts: ParkedEntry[];
   var pendingMax: number;
-  /** The held receipt that is in the cart again. */
+  /** The number of the parked receipt that is in the cart again. */
   var _restoredPendingNumber: string | null | undefined;
   var _restoredChainId: string | null | undefined;
 
@@ -182,15 +185,15 @@ declare global {
   var historyTotalPages: number;
   var historyTotalSales: number;
   var historyTotalAmount: number;
-  /** YYYY-MM-DD; null is the current shift. */
+  /** YYYY-MM-DD, or null for the current shift. */
   var historySelectedDate: string | null;
   var historySearchQuery: string;
-  /** The sales behind the list's local rows. */
+  /** The sales of this computer that the history list shows. */
   var offlineSalesCache: LocalSaleRow[];
-  /** The server's id, or the row of this computer's database. */
+  /** The sale's id on the server, or the id of its row in the local database. */
   var currentHistorySaleId: number | null;
   var currentHistorySaleData: HistorySale | null;
-  /** The sale on the card was read from this computer, whether the server has it or not. */
+  /** True if the sale on the card was read from the local database. The server may have this sale, too. */
   var currentHistoryIsOfflineUnsynced: boolean;
   var currentDebtPaymentData: HistoryDebtPayment | null;
   var currentSaleItems: HistoryLine[];
@@ -209,13 +212,13 @@ declare global {
   var WK_RECEIPT_FONT_CSS: string | undefined;
 
   // pos-scanner-hw
-  /** The register's label in telemetry; unknown until the host has answered. */
+  /** The name of the register in telemetry. Undefined until the host has answered. */
   var posScannerRegister: string | undefined;
-  /** The last three or more characters that Enter ended in the search field. */
+  /** Speed of the last text in the search field that had three or more characters and ended with Enter. */
   var posLastInputBurst: { chars: number; perChar: number; at: number; scan: boolean } | undefined;
 
   // pos-sync
-  /** Unknown until the first check. */
+  /** Undefined until the first check. */
   var _posBelowMinVersion: boolean | undefined;
 
   // pos-terminal
@@ -225,8 +228,8 @@ declare global {
 }
 
 /**
- * The functions of the scripts as `window` offers them: `window.cdClear?.()` calls one where the page has it.
- * A new script adds its line here.
+ * The functions that each script adds to `window`. `window.cdClear?.()` calls one only if the page has it.
+ * Add a line for every new script.
  */
 type Exports<Script> = Partial<Omit<Script, 'default'>>;
 interface Scripts extends Exports<typeof import('./scripts/pos-core/index.ts')> {}

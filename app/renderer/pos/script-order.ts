@@ -1,7 +1,7 @@
 /**
- * The scripts of the POS pages, in the order in which they load. The online page serves the desktop program
- * and the browser edition alike. All scripts of a page share one global scope: a function that a later script
- * declares again replaces the earlier one. A name without a folder in `scripts/` is passed over.
+ * The scripts of the POS page, in the order in which they load. The browser edition uses the online page,
+ * too. If two scripts export a function with the same name, the later one replaces the earlier one. A name
+ * without a folder in `scripts/` is skipped.
  */
 export const posScripts: readonly { name: string; only?: 'offline' | 'online' }[] = [
   { name: 'pos-keys' },

@@ -2,8 +2,9 @@ import type { AdminAuth } from '../../../records/people.ts';
 import { shopRules } from './context.ts';
 
 /**
- * Does what some shops allow only with an administrator's PIN: at once and with null where the shop wants none,
- * else when the PIN was accepted, and never when its window is closed.
+ * For actions that some shops allow only with an administrator's PIN. Calls `onAllowed` when the PIN was
+ * accepted, or at once, with null, if the shop requires no PIN. If the cashier closes the PIN window,
+ * `onAllowed` is not called.
  */
 export function askAdminIfRequired(
   action: string,

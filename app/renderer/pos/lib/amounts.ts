@@ -1,4 +1,4 @@
-/** Whole tenge on the screen, of records in which any amount may be missing. */
+/** Shows amounts in whole tenge. An amount that is missing in its record counts as 0. */
 import { findById, withTengeSign } from './dom.ts';
 import { formatNumber } from './format.ts';
 

@@ -1,6 +1,6 @@
 import type { BankAccount } from '../../../records/people.ts';
 
-/** The accounts of this register; all of them when none is kept for it. */
+/** The bank accounts of this register, or all accounts if none is assigned to this register. */
 export function getRelevantBankAccounts(): BankAccount[] {
   const register = currentShift?.register_id;
   const registerAccounts = register

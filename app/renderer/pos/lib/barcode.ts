@@ -1,6 +1,6 @@
 import { readMarkCode } from './mark-code.ts';
 
-/** What the keys from 0 to 9 type in the Kazakh layout. */
+/** The characters that the keys 0 to 9 type in the Kazakh keyboard layout. */
 const KAZAKH_DIGIT_KEYS = 'қ"әіңғ,.үұ';
 
 export function hasBarcodeFormat(text: string): boolean {
@@ -12,7 +12,9 @@ export function hasValidCheckDigit(barcode: string): boolean {
   return weighted.reduce((sum, part) => sum + part, 0) % 10 === 0;
 }
 
-/** The barcode that a scanner typed through the Kazakh layout, all of it or its end; any other text as it is. */
+/**
+ * Restores a barcode that was scanned in the Kazakh layout, fully or at its end. Other texts stay unchanged.
+ */
 export function decodeKazakhDigits(text: string): string {
   if (!/[қәіңғүұ]/i.test(text)) return text;
   const digits = text.toLowerCase().replace(/\D/g, (key) => String(KAZAKH_DIGIT_KEYS.indexOf(key)));
@@ -20,8 +22,9 @@ export function decodeKazakhDigits(text: string): string {
 }
 
 /**
- * The code that ends this text. Before it stands what somebody has typed, or its own beginning: the computer may have
- * stopped for a moment in the middle of it.
+ * Finds the scanned code. `code` is the end of `text`, after a pause. If the computer has paused in the
+ * middle of the scan, the code is the whole text. If the cashier has typed something before the scan, the
+ * code is only its end.
  */
 export function codeAtEndOfText(text: string, code: string): string {
   return isProductCode(text) && !isProductCode(code) ? text : code;

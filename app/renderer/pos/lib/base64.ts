@@ -1,4 +1,4 @@
-/** As many arguments as a call surely takes. */
+/** Bytes for one call of `String.fromCharCode`, because the number of arguments of a call is limited. */
 const CHUNK_SIZE = 0x2000;
 
 export function escposBytesToBase64(bytes: Uint8Array): string {

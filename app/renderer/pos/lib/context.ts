@@ -1,11 +1,11 @@
 import type { CurrentUser, StoreSettings } from '../globals.ts';
 
-/** The program's own window, not an ordinary browser. Only there may a script move the focus. */
+/** True in the till's main window, false in an ordinary browser. */
 export function isDesktop(): boolean {
   return Boolean(window.DesktopBridge);
 }
 
-/** The shop's rules. A page without them, or one that has not read them yet, has every rule off. */
+/** The shop's rules. If the page has none, or has not read them yet, every rule is off. */
 export function shopRules(): StoreSettings {
   return (typeof storeSettings === 'undefined' ? undefined : storeSettings) ?? {};
 }
@@ -15,7 +15,7 @@ export function currentCashier(): CurrentUser | undefined {
   return typeof currentUser === 'undefined' ? undefined : currentUser;
 }
 
-/** The program without its server. A browser has nothing else to ask, so it always tries. */
+/** True if the till works without the server. False in a browser, because it can ask only the server. */
 export function isTillOffline(): boolean {
   return isDesktop() && (!isOnline || window.isOfflineMode === true);
 }

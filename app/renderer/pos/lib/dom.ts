@@ -1,6 +1,6 @@
 import { makeElement } from '../../lib/elements.ts';
 
-/** An element by its id; null on a page that lacks it. */
+/** An element by its id, or null if the page lacks it. */
 export function findById<Type extends HTMLElement = HTMLElement>(id: string): Type | null {
   return document.getElementById(id) as Type | null;
 }
@@ -15,7 +15,7 @@ export function setShown(id: string, shown: boolean): void {
   element?.toggleAttribute('hidden', !shown);
 }
 
-/** A grey key tells its reason when it is touched. */
+/** A touch on the disabled button shows `whyNot`. */
 export function setEnabled(id: string, enabled: boolean, whyNot: string): void {
   const button = findById<HTMLButtonElement>(id);
   if (!button) return;
@@ -23,12 +23,12 @@ export function setEnabled(id: string, enabled: boolean, whyNot: string): void {
   button.title = enabled ? '' : whyNot;
 }
 
-/** In the layout: neither it nor an ancestor is hidden. */
+/** False if the element itself or an element around it is hidden. */
 export function isVisible(element: Element | null): element is Element {
   return element !== null && element.getClientRects().length > 0;
 }
 
-/** `5 000 ₸` as nodes: the sign is drawn smaller and paler than the amount. */
+/** `5 000 ₸` as nodes, because the sign is smaller and paler than the amount. */
 export function withTengeSign(amount: string, gap = '\u00a0'): (string | HTMLElement)[] {
   return [`${amount}${gap}`, makeElement('span', { className: 'tenge' }, '₸')];
 }

@@ -1,9 +1,9 @@
-/** What a page script finds around it, for unit tests: storage, network events and a clock that tests move. */
+/** Replaces the page in unit tests: a storage, network events, and a clock that the test moves. */
 import { vi } from 'vitest';
 
 export interface FakePage {
   storage: Map<string, string>;
-  /** The operating system's network. */
+  /** Connects or disconnects the network, as the operating system reports it. */
   setNetwork(on: boolean): void;
 }
 

@@ -1,7 +1,7 @@
-/** Text fields that the on-screen keyboard may be serving. */
+/** Reads and changes text fields, also while the on-screen keyboard types into them. */
 import { findById } from './dom.ts';
 
-/** The product search, where a scanner types. */
+/** The product search. A scanner types into this field. */
 export function searchField(): HTMLInputElement | null {
   return findById<HTMLInputElement>('searchInput');
 }
@@ -10,10 +10,10 @@ export function fieldText(id: string): string {
   return findById<HTMLInputElement>(id)?.value ?? '';
 }
 
-/** An amount as it was typed, without the spaces between its thousands. */
+/** An amount as it was typed, without the spaces between the thousands. */
 export const fieldAmountText = (id: string) => fieldText(id).replace(/\s/g, '');
 
-/** The keyboard has a copy of its field's text, and would write the old one back. */
+/** Also changes the copy in the on-screen keyboard. Otherwise the keyboard would write back the old text. */
 export function setFieldText(id: string, text: string): void {
   const field = findById<HTMLInputElement>(id);
   if (field) field.value = text;
@@ -26,7 +26,7 @@ export function isKeyboardShown(): boolean {
   return findById('virtualKeyboard')?.classList.contains('show') ?? false;
 }
 
-/** Only a keyboard that is shown: a hidden one would write its last text into the product search. */
+/** Does nothing if the keyboard is hidden. Closing it again would write its last text into the search. */
 export function closeShownKeyboard(): void {
   if (isKeyboardShown()) window.closeVirtualKeyboard?.();
 }

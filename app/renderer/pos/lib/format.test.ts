@@ -8,7 +8,7 @@ import {
   isWeightUnit,
 } from './format.ts';
 
-test('numbers, weights, times and units read as on the screen', () => {
+test('numbers, weights, times and text are formatted for the screen, and weight units are recognised', () => {
   expect([999.5, 120000, -15000, 999, 1234567].map((value) => formatNumber(value))).toEqual([
     '1\u00a0000',
     '120\u00a0000',

@@ -6,17 +6,20 @@ export function formatNumber(num: number, decimals = 0): string {
   return rest === undefined ? grouped : `${grouped}.${rest}`;
 }
 
-/** "13649" → "13 649", which no line end can part: its second half would read as the whole sum. */
+/**
+ * "13649" → "13 649" with a non-breaking space. With an ordinary space, "649" could move to the next line and
+ * look like the whole sum.
+ */
 export function groupThousands(digits: string): string {
   return digits.replace(/\B(?=(\d{3})+$)/g, '\u00a0');
 }
 
-/** 2, 1.5 or 0.845: at most three decimals and no idle zeros. */
+/** 2, 1.5 or 0.845: at most three decimals and no zeros at the end. */
 export function formatWeight(value: number): string {
   return Number.isInteger(value) ? String(value) : String(Number(value.toFixed(3)));
 }
 
-/** 84.6 MB; empty for nothing. */
+/** 84.6 MB, or an empty text for 0 bytes. */
 export function formatBytes(bytes: number): string {
   if (!bytes) return '';
   if (bytes < 1024) return `${bytes} B`;
@@ -54,7 +57,7 @@ export function escapeHtml(text: unknown): string {
 
 const weightUnits = ['кг', 'кг.', 'г', 'г.', 'л', 'л.', 'мл', 'мл.'];
 
-/** Goods that are weighed or poured, not counted. */
+/** True for a unit of goods that are weighed or poured, not counted. */
 export function isWeightUnit(unit: string | null | undefined): boolean {
   return weightUnits.includes((unit ?? '').toLowerCase());
 }

@@ -1,13 +1,14 @@
 /**
- * When a reused connection breaks before its answer, the browser sends the request once more by itself. The page hears
- * the second answer alone, and that may refuse what the first request has just done, with any status and any text.
- * Whatever makes a new record carries a `client_token`; every other change goes through here.
+ * When a reused connection breaks before the answer, the browser sends the request once more by itself. The
+ * page gets only the second answer. This answer may be a refusal, because the first request has already made
+ * the change. Requests that create a record carry a `client_token` against this. Every other change uses
+ * `changeIdempotently`.
  */
 import type { Reply } from './reply.ts';
 
 /**
- * A refusal becomes a success, without further fields, when the change was made during the request. What had happened
- * before the press, perhaps at another till, stays refused. `isDone` answers null where it can't tell.
+ * Turns a refusal into a success without further fields, if the change was made during the request. If it was
+ * made earlier, perhaps at another till, the refusal stays. `isDone` returns null if it can't tell.
  */
 export async function changeIdempotently<Fields>(
   isDone: () => Promise<boolean | null>,

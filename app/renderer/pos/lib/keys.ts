@@ -1,6 +1,6 @@
-/** A scanner needs a few milliseconds from one character to the next. */
+/** Most scanners need at most so many milliseconds from one character to the next. */
 export const SCANNER_KEY_MS = 30;
-/** A hand needs so long at least. A slow scanner is quicker, but no more than that. */
+/** A person needs at least so many milliseconds from one key to the next. Some slow scanners do, too. */
 export const HAND_KEY_MS = 80;
 
 /** A key that types one character, not a shortcut. */
@@ -9,15 +9,15 @@ export function isCharacterKey(event: KeyboardEvent): boolean {
 }
 
 /**
- * Where only numbers are typed: the Kazakh layout has letters and signs on the row of the digits, and without Num Lock,
- * as after a restart, the number block sends arrows.
+ * Reads a digit from the position of its key, for fields that take only numbers. In the Kazakh layout the
+ * digit keys type letters and signs. Without Num Lock, as after a restart, the number block sends arrow keys.
  */
 export function digitOrKey({ key, code, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): string {
   const digit = /^(?:Digit|Numpad)(\d)$/.exec(code)?.[1];
   return digit && !(shiftKey || ctrlKey || altKey || metaKey) ? digit : key;
 }
 
-/** Keeps a key from the focused element and from everybody who listens later. */
+/** Keeps an event away from the focused element and from all later listeners. */
 export function consumeEvent(event: Event): void {
   event.preventDefault();
   event.stopPropagation();

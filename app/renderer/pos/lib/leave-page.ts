@@ -1,13 +1,13 @@
-/** What keeps the page alive. Every way out of it asks here: reload, exit, restart, installation, a move. */
+/** Decides whether the page may close now. Reload, exit, restart and update of the program ask here first. */
 import { showReason } from './show-reason.ts';
 
 interface LeaveObstacle {
   why: string;
-  /** Of what ends by itself within seconds. */
+  /** The end of an operation that takes only seconds. */
   end?: Promise<void>;
 }
 
-/** The one list: each of these would lose its answer with the page. */
+/** Each of these operations would lose its answer if the page closed now. */
 function findLeaveObstacle(): LeaveObstacle | null {
   if (window.terminalOperationAlive?.())
     return { why: 'Идёт операция на терминале — дождитесь её завершения' };
@@ -20,19 +20,22 @@ function findLeaveObstacle(): LeaveObstacle | null {
   return restore ? { why: 'Чек восстанавливается — дождитесь ответа', end: restore } : null;
 }
 
-/** For what the till does by itself and can try again. */
+/** For steps that the till takes by itself and can try again later. The cashier gets no notice. */
 export function hasLeaveObstacle(): boolean {
   return findLeaveObstacle() !== null;
 }
 
-/** For a key that is easily pressed again. Says why. */
+/** Tells the cashier why the page can't close now. For buttons that the cashier can simply press again. */
 export function refuseToLeavePage(): boolean {
   const obstacle = findLeaveObstacle();
   if (obstacle) showReason(obstacle.why);
   return obstacle !== null;
 }
 
-/** The same, but it waits for a sale or a held receipt that is on its way. Look at the cart only afterwards. */
+/**
+ * Returns true if the page may close. First it waits for the end of a sale, or until a parked receipt is back
+ * in the cart. So look at the cart only afterwards.
+ */
 export async function mayLeavePage(): Promise<boolean> {
   for (let obstacle = findLeaveObstacle(); obstacle?.end; obstacle = findLeaveObstacle())
     await obstacle.end.catch(() => {});

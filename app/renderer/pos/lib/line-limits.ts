@@ -1,4 +1,4 @@
-/** What keeps a line of the receipt from growing, said to the cashier; null when nothing does. */
+/** Why the quantity of a line can't grow, as a text for the cashier. Null if it can. */
 
 import type { Product } from '../../../records/product.ts';
 import type { CartLine } from '../globals.ts';
@@ -11,7 +11,7 @@ export function markedPackText({ mark_code, unit }: CartLine): string | null {
   return isMarkedPack ? 'Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку' : null;
 }
 
-/** What can still be added. The server checks the stock once more when it records the sale. */
+/** Says how much can still be added. The server checks the stock again when it books the sale. */
 export function stockLimitText(item: Product | CartLine, inCart: number, adding: number): string | null {
   const stock = sellableQuantity(item, shopRules());
   if (roundToThousandths(inCart + adding) <= stock) return null;

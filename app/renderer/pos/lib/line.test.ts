@@ -20,11 +20,11 @@ test.each<[StoreSettings, number[]]>([
   [roundingRules('1down'), [14, 429, 101, 99]],
   [roundingRules('none'), [14, 429, 101, 100]],
   [{}, [14, 429, 101, 100]],
-  // What this program does not know must not make the goods free.
+  // A rounding mode that the till doesn't know must not make the goods free.
   [roundingRules('round'), [14, 429, 101, 100]],
   [roundingRules('0up'), [14, 429, 101, 100]],
   [roundingRules('5nearest'), [14, 429, 101, 100]],
-])('a line sum follows the fiscal operator, else the rule of the shop: %j', (rules, sums) => {
+])('a line sum is rounded as the fiscal operator does it, or else by the shop’s rule: %j', (rules, sums) => {
   const lines = [
     { price: 100, quantity: 0.145 },
     { price: 2200, quantity: 0.195 },
@@ -34,7 +34,7 @@ test.each<[StoreSettings, number[]]>([
   expect(lines.map((line) => lineSum(line, rules))).toEqual(sums);
 });
 
-test('the operator weighs to the gram, and the noise of fractions never costs the customer a step', () => {
+test('a weight counts to the gram for the fiscal operator, and inexact fractions don’t move a sum by a step', () => {
   expect(lineSum({ price: 2200, quantity: 0.1954 }, fiscalRules)).toBe(429);
   expect(lineSum({ price: 100, quantity: 1.1 }, roundingRules('10up'))).toBe(110);
   expect(lineSum({ price: 100, quantity: 2.3 }, roundingRules('10down'))).toBe(230);
@@ -50,14 +50,14 @@ test.each([
   expect(discountPercent(percents, { pos_max_discount_percent })).toBe(percent);
 });
 
-test('discount and fee are rounded down, the fee once for all lines that bear it', () => {
+test('discounts and the service fee are rounded down, the fee only once for all its lines', () => {
   expect(discountAmount(1999, 10, 50)).toBe(249);
   expect(discountAmount(100, 10, 500)).toBe(100);
   const lines = [{ total: 1005, service_fee: true }, { total: 999, service_fee: true }, { total: 500 }];
   expect(serviceFee(lines, 10)).toBe(200);
 });
 
-test('the stock is a limit only where the shop watches it and a figure has come', () => {
+test('the stock limits a sale only if the shop’s rules say so and the stock is known', () => {
   const watched = { pos_block_sale_without_stock: true };
   expect(sellableQuantity({ stock_quantity: 0 }, watched)).toBe(0);
   for (const [goods, rules] of [

@@ -1,16 +1,16 @@
 /**
- * The arithmetic of a line, whether it is sold, refunded or delivered. Amounts are whole tenge, quantities go to
- * the gram. Nothing here reads the page: the shop's rules come as an argument.
+ * Calculates the lines of sales, refunds and deliveries. Amounts are whole tenge. Weights are exact to the
+ * gram. These functions don't read the page: they get the shop's rules as an argument.
  */
 import type { CartLine, StoreSettings } from '../globals.ts';
 import { roundAmount, roundToWholeTenge } from './money.ts';
 
-/** 1.5 + 1.5 + 1.5 is 4.5, whatever binary fractions make of it. */
+/** Removes the errors of binary fractions: 0.1 + 0.2 becomes 0.3. */
 export function roundToThousandths(quantity: number): number {
   return Math.round(quantity * 1000) / 1000;
 }
 
-/** Whether receipts go to a fiscal operator: only the chosen one counts, and only while it is on. */
+/** True if receipts go to a fiscal operator: the shop has chosen this operator and has switched it on. */
 export function hasFiscalOperator({
   ofd_provider,
   webkassa_enabled,
@@ -21,8 +21,9 @@ export function hasFiscalOperator({
 }
 
 /**
- * The sum before discounts. With a fiscal operator it is rounded as the operator does it, or the receipt would be
- * refused; else by the shop's step ("5up", "10down" …). A mode that is not known rounds like "none".
+ * The sum before discounts. If the shop has a fiscal operator, it is rounded as the operator does it, because
+ * the operator would refuse another sum. Other shops choose a rule, such as "5up" or "10down". An unknown
+ * rule counts as "none".
  */
 export function lineSum(
   { price, quantity }: { price: number; quantity: number },
@@ -32,11 +33,11 @@ export function lineSum(
   const exactSum = price * quantity;
   const [, step, direction] = /^(1|5|10)(up|down)$/.exec(rules.pos_rounding_mode ?? '') ?? [];
   if (!direction) return Math.round(exactSum);
-  // 100 × 1.1 is 110.00000000000001, which a step would carry to 120.
+  // 100 × 1.1 is 110.00000000000001 here. Rounded up to a multiple of 10, that would be 120.
   return roundAmount(Math.round(exactSum * 1e6) / 1e6, Number(step), direction);
 }
 
-/** A discount's or a fee's share of a sum, rounded down as the shop server does it: the two must agree. */
+/** The amount of a discount or a fee. Rounded down, as on the server, because both must get the same sum. */
 export function percentOf(sum: number, percent: number): number {
   return sum > 0 && percent > 0 ? Math.floor((sum * percent) / 100) : 0;
 }
@@ -46,15 +47,15 @@ export function maxDiscountPercent(rules: StoreSettings): number {
   return rules.pos_max_discount_percent || 100;
 }
 
-/** Its place in `itemDiscounts`. */
+/** The line's key in `itemDiscounts`. */
 export const discountIdOf = ({ discount_id, product_id }: CartLine) => discount_id ?? product_id;
 
-/** The promotion's percent, 0 without one. */
+/** The percent of the line's promotion, or 0 without a promotion. */
 export function promoPercent(line: { promo?: { percent?: unknown } | null }): number {
   return Math.max(0, Number(line.promo?.percent) || 0);
 }
 
-/** A promotion keeps every other discount off its line; the shop's limit counts for manual ones alone. */
+/** A line with a promotion gets no other discount. The shop's limit applies only to manual discounts. */
 export function discountPercent(
   { promo, manual, member }: { promo: number; manual: number; member: number },
   rules: StoreSettings,
@@ -62,23 +63,23 @@ export function discountPercent(
   return Math.min(100, promo || Math.min(manual, maxDiscountPercent(rules)) + member);
 }
 
-/** What comes off a sum, the customer's bonuses included; never more than the sum. */
+/** The discount in tenge, together with the member's bonuses. It is never more than the sum. */
 export function discountAmount(sum: number, percent: number, bonus = 0): number {
   return Math.min(Math.max(0, sum), percentOf(sum, percent) + bonus);
 }
 
-/** 0 while the shop takes no fee. */
+/** 0 if the shop takes no service fee. */
 export function serviceFeePercent({ service_fee_enabled, service_fee_percent }: StoreSettings): number {
   return service_fee_enabled ? Math.max(0, Number(service_fee_percent) || 0) : 0;
 }
 
-/** Taken once from all lines that bear it, not line by line. `total` is a line's sum after its discount. */
+/** Calculated once for all lines with a service fee. `total` is the sum of a line after its discount. */
 export function serviceFee(lines: { total: number; service_fee?: boolean }[], percent: number): number {
   const sumWithFee = lines.reduce((sum, line) => (line.service_fee === true ? sum + line.total : sum), 0);
   return percentOf(sumWithFee, percent);
 }
 
-/** What these lines cost by themselves: with their promotions and the fee, without the open receipt's discounts. */
+/** What these lines cost with promotions and the service fee, but without other discounts. */
 export function totalWithPromotionsOnly(
   lines: { price: number; quantity: number; promo?: { percent?: unknown } | null; service_fee?: boolean }[],
   rules: StoreSettings,
@@ -91,7 +92,7 @@ export function totalWithPromotionsOnly(
   return lineTotals.reduce((sum, { total }) => sum + total, serviceFee(lineTotals, serviceFeePercent(rules)));
 }
 
-/** How much of it may be sold in all: without end where the shop does not watch the stock or no figure came. */
+/** How much of a product may be sold. Unlimited if the shop doesn't check the stock, or if it is unknown. */
 export function sellableQuantity(
   { stock_quantity, is_universal }: { stock_quantity?: number | null; is_universal?: unknown },
   rules: StoreSettings,
@@ -100,7 +101,10 @@ export function sellableQuantity(
   return (isStockLimited ? stock_quantity : null) ?? Number.POSITIVE_INFINITY;
 }
 
-/** Nobody may pay for such a line. A typed price is the cashier's word, and a discount proves that there is one. */
+/**
+ * A line without a price can't be paid. A universal product always has one, because the cashier has typed it.
+ * A line with a discount has one, too: without a price there would be no discount.
+ */
 export function lacksPrice(line: { price?: unknown; is_universal?: boolean }, discount: number): boolean {
   const isPositive = (value: unknown) => Number.isFinite(Number(value)) && Number(value) > 0;
   return line.is_universal !== true && !isPositive(line.price) && !isPositive(discount);

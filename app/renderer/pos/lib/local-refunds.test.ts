@@ -28,6 +28,6 @@ test.each<[string, SaleIds, object, boolean]>([
   ],
   ['its number alone', { serverId: 5, number: 'OFF-1' }, { original_receipt: 'OFF-1' }, true],
   ['no missing number', { serverId: 5 }, { original_operation_id: 'OP-1' }, false],
-])('a refund is known to be a sale’s by %s', (_, names, refund, isFound) => {
+])('the refund of a sale is found by %s', (_, names, refund, isFound) => {
   expect(Boolean(findRefundIn([{ local_id: 'REF-1', items: [], ...refund }], names))).toBe(isFound);
 });

@@ -1,7 +1,10 @@
-/** Whether a sale has had its one refund, as far as this computer knows. */
+/**
+ * Finds out whether a sale was refunded already. The local database keeps every refund that this till has
+ * made, also those that the server has booked.
+ */
 import type { RefundRecord } from '../../../records/sale.ts';
 
-/** A sale made without the server has one number on its paper and gets another one there. */
+/** A sale that was made without the server has one number on its paper, and another one on the server. */
 export interface SaleIds {
   serverId?: number | null;
   operationId?: string | null;
@@ -10,7 +13,7 @@ export interface SaleIds {
 
 export const ALREADY_REFUNDED_TEXT = 'По этому чеку уже оформлен возврат';
 
-/** A read that fails keeps nobody from his money: it answers none. */
+/** Returns an empty list if the refunds can't be read, because the customer must get the money anyway. */
 export async function readLocalRefunds(): Promise<RefundRecord[]> {
   try {
     const answer = await window.DesktopBridge?.getOfflineRefunds?.();
@@ -21,7 +24,7 @@ export async function readLocalRefunds(): Promise<RefundRecord[]> {
   }
 }
 
-/** By the surest name that both have: a server may give a receipt's number again. */
+/** Compares the most reliable id that both have. The number comes last, because a server may use it again. */
 export function findRefundIn(refunds: RefundRecord[], sale: SaleIds): RefundRecord | undefined {
   return refunds.find((refund) => {
     if (sale.serverId && refund.original_sale_id) return Number(refund.original_sale_id) === sale.serverId;
@@ -32,7 +35,7 @@ export function findRefundIn(refunds: RefundRecord[], sale: SaleIds): RefundReco
   });
 }
 
-/** "#ofd" only asks for fiscalisation. */
+/** Removes "#ofd". This ending only asks for a fiscal receipt. The operation is the same without it. */
 export const withoutFiscalSuffix = (operationId: string) => operationId.replace(/#ofd$/, '');
 
 export const alreadyRefundedText = (refund: RefundRecord) =>

@@ -25,17 +25,17 @@ test.each([
   expect(readMarkCode(text)).toBeNull();
 });
 
-test('a GTIN of zeros stays whole', () => {
+test('a GTIN that has only zeros keeps them', () => {
   expect(readMarkCode(`${'0'.repeat(14)}abcdefgA0B1xQ2m`)?.mark.barcode).toBe('0'.repeat(14));
 });
 
-test('what the Russian layout did to a code is undone, and only that', () => {
+test('a code that was typed in the Russian layout is restored, and a correct code stays unchanged', () => {
   expect(normalizeMarkCode('фИ.,?Ж').code).toBe('aB/?&:');
   expect(normalizeMarkCode('aB.,?:')).toEqual({ code: 'aB.,?:', ok: true });
   expect(normalizeMarkCode('aәb').ok).toBe(false);
 });
 
-test('a line shows its code in pieces where it has them', () => {
+test('a marking code is shown in its parts if its format is known', () => {
   expect(markCodeParts(tobaccoCode)).toEqual({
     gtin: '04870012345678',
     serial: 'abcd/fg',
@@ -52,7 +52,7 @@ test.each([
   // The same with Caps Lock on.
   ['РЕЕЗЫж..ЫРЩЗЮЛЯ', 'shop.kz'],
   ['http://???', ''],
-])('knows the advertising link %s', (text, host) => {
+])('recognises the advertising link %s', (text, host) => {
   expect(readAdvertisingLink(text)).toEqual({ host });
 });
 

@@ -1,26 +1,26 @@
-/** Marking codes as a scanner types them: through whatever keyboard layout is active on the till. */
+/** Reads marking codes. A scanner types them, so the active keyboard layout can change their characters. */
 
 export interface MarkCode {
   type: 'tobacco_pack' | 'gs1_datamatrix';
   gtin: string;
-  /** The GTIN without its leading zeros: what the catalogue knows the product by. */
+  /** The GTIN without its leading zeros. The catalogue has the product under this barcode. */
   barcode: string;
   serial: string;
   mrc?: string;
   crypto: string;
-  /** The cleaned code, group separators included. */
+  /** The restored code, with its group separators. */
   fullCode: string;
-  /** Whether the code may go with a line. One unreadable sign, and the fiscal operator would refuse the sale. */
+  /** False if a character is unreadable. With such a code, the fiscal operator would refuse the sale. */
   markSafe: boolean;
 }
 
 const SEPARATOR = '\u001d';
-/** What arrives when a scanner types the separator as Alt+029. */
+/** The page gets this character if a scanner types the separator as Alt+029. */
 const SEPARATOR_GLYPH = '↔';
 const ALLOWED_CHARACTERS = /^[A-Za-z0-9!"%&'()*+,\-./_:;<=>?]*$/;
 const CYRILLIC = /[А-яЁёӘәІіҢңҒғҮүҰұҚқҺһӨө]/;
 
-/** The keys of the Russian layout and what the same keys give in the English one. */
+/** Characters of the Russian layout, and below them the characters of the same keys in the English layout. */
 const russianKeys = 'йцукенгшщзхъфывапролджэячсмитьбюёЙЦУКЕНГШЩЗХЪФЫВАПРОЛДЖЭЯЧСМИТЬБЮЁ.,?';
 const englishKeys = 'qwertyuiop[]asdfghjkl;\'zxcvbnm,.`QWERTYUIOP{}ASDFGHJKL:"ZXCVBNM<>~/?&';
 const englishByRussianKey = new Map([...russianKeys].map((key, at) => [key, englishKeys[at]!]));
@@ -37,19 +37,19 @@ export function withoutSeparators(code: string): string {
   return code.replaceAll(SEPARATOR, '');
 }
 
-/** Undoes what the scanner's way of typing did to a code; `ok` when nothing unreadable is left. */
+/** Restores a code that was typed in the Russian layout. `ok` is false if a character stays unreadable. */
 export function normalizeMarkCode(code: string): { code: string; ok: boolean } {
   if (!code) return { code, ok: false };
   const text = code.replaceAll(SEPARATOR_GLYPH, '');
-  // A correct code may hold "." or "?", so only one that was typed in Cyrillic is mapped back.
+  // A correct code can contain "." or "?". So only a code with Cyrillic letters is converted.
   const clean = CYRILLIC.test(text) ? toEnglishLayout(text) : text;
   return { code: clean, ok: markCharsOk(clean) };
 }
 
-/** The marking code in a scanned text, with the text as it arrived; null when there is none. */
+/** The marking code in a scanned text, together with that text. Null if the text is no marking code. */
 export function readMarkCode(text: string): { mark: MarkCode; raw: string } | null {
   if (!text || text.length < 20) return null;
-  // Some scanners put the kind of the code before it.
+  // Some scanners send the type of the code before the code.
   const raw = text.startsWith(']d2') ? text.slice(3) : text;
   const { code, ok } = normalizeMarkCode(raw);
   const fields = readTobaccoPack(code) ?? readGs1(code);
@@ -58,7 +58,7 @@ export function readMarkCode(text: string): { mark: MarkCode; raw: string } | nu
   return { mark: { ...fields, barcode, fullCode: code, markSafe: ok }, raw };
 }
 
-/** What a marked pack's product is searched by; any other text as it is. */
+/** The product's barcode if the text is a marking code. Any other text is returned unchanged. */
 export function barcodeFromMarkCode(text: string): string {
   return readMarkCode(text)?.mark.barcode ?? text;
 }
@@ -90,7 +90,7 @@ function readGs1(code: string): MarkCodeFields | null {
     return { ...fields, serial: rest.slice(0, checkAt), crypto: rest.slice(checkAt + 3, checkAt + 7) };
   const serialEnd = rest.indexOf(SEPARATOR);
   if (serialEnd >= 0) return { ...fields, serial: rest.slice(0, serialEnd), crypto: '' };
-  // The scanner drops the separator: the last "93" that leaves room for four characters begins the check.
+  // Without a separator, the check code begins at the last "93" that has at least four characters behind it.
   const lastCheckAt = rest.lastIndexOf('93');
   if (lastCheckAt <= 5 || rest.length - lastCheckAt < 6) return { ...fields, serial: rest, crypto: '' };
   return {
@@ -100,7 +100,7 @@ function readGs1(code: string): MarkCodeFields | null {
   };
 }
 
-/** A line's code in readable pieces; null when it must be shown whole. */
+/** The parts of a marking code, for the screen. Null if the code must be shown whole. */
 export function markCodeParts(code: string): { gtin: string; serial: string; check: string } | null {
   const text = withoutSeparators(code);
   if (isTobaccoPack(text))
@@ -113,10 +113,10 @@ export function markCodeParts(code: string): { gtin: string; serial: string; che
   return { gtin, serial: rest.slice(0, lastCheckAt), check: rest.slice(lastCheckAt + 2) };
 }
 
-/** With Caps Lock on, the colon of a link that is typed in the Russian layout comes out as a semicolon. */
+/** With Caps Lock on, the colon of a link that was typed in the Russian layout becomes a semicolon. */
 const LINK_START = /^(https?[:;]\/\/|www\.)/i;
 
-/** The site of an advertising link that was printed on the pack as a QR code; null when the text is no link. */
+/** The site of an advertising link that a pack has as a QR code. Null if the text is no link. */
 export function readAdvertisingLink(text: string): { host: string } | null {
   const typed = text.trim();
   if (typed.length < 8) return null;

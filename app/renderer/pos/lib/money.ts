@@ -1,11 +1,11 @@
-/** The sum moved to a multiple of the step, upwards or downwards. */
+/** Rounds a sum up or down to a multiple of `step`. */
 export function roundAmount(sum: number, step: number, direction: string): number {
   const steps = sum / step;
   return (direction === 'up' ? Math.ceil(steps) : Math.floor(steps)) * step;
 }
 
-/** What two amounts in tenge and tiyn leave, without the dust of binary fractions. */
+/** Rounds to whole tiyn, because binary fractions are not exact: 0.1 + 0.2 is 0.30000000000000004. */
 export const roundToHundredths = (amount: number) => Math.round(amount * 100) / 100;
 
-/** Half a tenge goes upwards, also where binary fractions make 16.499999999999996 of 16.5. Nothing is rounded before. */
+/** Rounds half a tenge up, even if 16.5 was calculated as 16.499999999999996. Don't round before. */
 export const roundToWholeTenge = (amount: number) => Math.round(amount + 0.0000001);

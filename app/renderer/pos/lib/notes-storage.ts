@@ -1,6 +1,7 @@
 /**
- * A list of notes for the pages to come. In the program it lies in the shop's database: the page's own storage is
- * the same for all shops of a server, unknown to the offline page, and written too late for a power cut.
+ * Keeps a list of notes for later pages. The till keeps it in the shop's local database, not in the page's
+ * own storage. That storage is shared by all shops of a server, the offline page can't read it, and a power
+ * cut can lose new notes.
  */
 import { isRecord, type UnknownRecord } from '../../../records/result.ts';
 import { readStoredJson, writeStoredJson } from './storage.ts';
@@ -10,11 +11,11 @@ export interface NotesStorage {
   change(update: (notes: UnknownRecord[]) => UnknownRecord[]): void;
 }
 
-/** One shop may have several stores, and another store's ids name other things. The offline page knows none. */
+/** A shop can have several stores, and each has its own ids. The offline page doesn't know its store. */
 const storeId = () => (typeof POS_STORE_ID === 'undefined' ? 0 : POS_STORE_ID);
 const onlyRecords = (notes: unknown): UnknownRecord[] => (Array.isArray(notes) ? notes.filter(isRecord) : []);
 
-/** `onRead` is called when the host has handed over what the pages before have left. */
+/** `onRead` is called when the host has sent the notes of earlier pages. */
 export function createNotesStorage(name: string, onRead: () => void): NotesStorage {
   const { getTerminalNotes: get, keepTerminalNotes: keep } = window.DesktopBridge ?? {};
   if (!get || !keep) return createBrowserNotesStorage(name);
@@ -30,14 +31,14 @@ export function createNotesStorage(name: string, onRead: () => void): NotesStora
     });
 
   function changeNotes(update: (notes: UnknownRecord[]) => UnknownRecord[]): void {
-    // Written now, it would take the place of the notes that are not read yet.
+    // The earlier notes are not read yet. To save now would overwrite them.
     if (!notes) return void notesLoaded.then(() => changeNotes(update));
     const notesOfThisStore = update(notes.filter(isOfThisStore)).map((note) => ({
       store: storeId(),
       ...note,
     }));
     notes = [...notes.filter((note) => !isOfThisStore(note)), ...notesOfThisStore];
-    // Never waited for: the host has the message before the request leaves.
+    // No need to wait: the host gets this message before the page sends its request.
     keep!(name, notes).catch(logFailure);
   }
 

@@ -1,19 +1,22 @@
 /**
- * Whose number stands in a field. One that the till has put there, at a touch, from before or by its own reckoning, is
- * replaced by the next digit or note: "500", then "700", is never 500 700. A point continues it. The mark lies on the field,
- * so whoever gives a number back gives it back, too.
+ * Remembers for each number field whether the cashier or the till has put the number there. The next digit
+ * continues a number of the cashier, but replaces a number of the till: "500" and then "700" never become
+ * 500700. A decimal point continues both. Code that restores an old number must also restore this mark.
  */
 import { findById } from './dom.ts';
 import { showReason } from './show-reason.ts';
 
 /**
- * `exact` follows what it was reckoned from, `notes` add up, `most` is all that could be had of a larger number, and `short`
- * is a sum of hers that was too little, or before a code. Where the till has `taken` one away, what stands there is not
- * her word.
+ * - `till`: the till has put the number there.
+ * - `exact`: the till has calculated it from other sums, and does so again when they change.
+ * - `notes`: the sum of the touched banknotes. The next banknote is added.
+ * - `most`: the cashier has typed more than possible, so the till has put the maximum there.
+ * - `short`: the cashier has typed it, but it was too little, or a scan came after it.
+ * - `taken`: the till has removed a number of the cashier, so the present number is not the cashier's choice.
  */
 export type NumberOrigin = 'till' | 'exact' | 'notes' | 'most' | 'short' | 'taken';
 
-/** The digits of a number that was too large are over after this silence. */
+/** After such a pause, the next digit doesn't belong to the number that was too large. */
 const REST_OF_NUMBER_MS = 600;
 let reducedAt = 0;
 
@@ -28,31 +31,32 @@ export function setNumberOrigin(field: string, origin: NumberOrigin | null = 'ti
   findById(field)?.setAttribute('data-own', origin ?? '');
 }
 
-/** What this key continues; from now on the number is hers. */
+/** Returns the text to which the key is added, empty for a new number. Then the number is the cashier's. */
 export function continueOrRestartNumber(field: string, text: string, key: string): string {
   const origin = numberOriginOf(field);
-  // What follows at once is no number of its own: 5123 of 300 is no 3. Nor is a 0: behind 20 it makes 200.
+  // Digits that follow at once belong to the number that was too large: 5123 must not become 3.
   const isRestOfNumber =
     origin === 'most' && /^[\d.]/.test(key) && performance.now() - reducedAt < REST_OF_NUMBER_MS;
   setNumberOrigin(field, isRestOfNumber ? origin : null);
+  // No number begins with a 0. So it continues a sum that was too little: 20 becomes 200.
   if (!origin || isRestOfNumber || (origin === 'short' && /^0+$/.test(key))) return text;
-  // Half of the most is nobody's number. And a second point begins the next one: after 0.5, ".7" is no 7.
+  // No key continues a maximum that the till has put there. After 0.5, the point of ".7" begins a new number.
   return origin === 'most' || /^\d/.test(key) || (key === '.' && text.includes('.')) ? '' : text;
 }
 
-/** Notes also add up with a sum that she has typed. */
+/** Adds a banknote to other banknotes or to a typed sum. A sum of the till is replaced by the banknote. */
 export function addBanknote(field: string, amount: number, banknote: number): number {
   const origin = numberOriginOf(field);
   setNumberOrigin(field, 'notes');
   return origin && origin !== 'notes' && origin !== 'short' ? banknote : amount + banknote;
 }
 
-/** She has gone elsewhere and come back: what she typed there was complete. */
+/** For a field that the cashier has left. Its number is complete, so the next digit begins a new one. */
 export function endNumberEntry(field: string): void {
   if (!/exact|taken/.test(numberOriginOf(field) ?? '')) setNumberOrigin(field);
 }
 
-/** A new sum that was typed behind the old one: neither of them may be left. */
+/** Clears a sum that is too long. The cashier has probably typed a new sum behind the old one. */
 export function clearOverlongSum(text: string): string {
   const [whole = ''] = text.split('.');
   if (whole.length < MIN_BARCODE_LENGTH) return text;

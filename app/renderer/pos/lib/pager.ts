@@ -1,7 +1,7 @@
 import { makeElement } from '../../lib/elements.ts';
 import { icon } from './small-elements.ts';
 
-/** The pager's entries; null stands for pages that are left out. */
+/** The page numbers of the pager. Null stands for pages that are left out. */
 export function pagerEntries(current: number, total: number): (number | null)[] {
   const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at);
   if (total <= 7) return range(1, total);
@@ -14,7 +14,7 @@ export function pagerEntries(current: number, total: number): (number | null)[] 
   ];
 }
 
-/** The keys under a list: back, the pages around this one, forward. */
+/** The buttons under a list: back, the pages around the current one, forward. */
 export function pagerButtons(
   current: number,
   total: number,

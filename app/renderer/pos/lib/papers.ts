@@ -1,4 +1,4 @@
-/** The papers of `app/receipts/`, with what the page knows put in: the shop, the till and the tape. */
+/** Makes the papers of `app/receipts/`, with the page's data about the shop, the till and the paper roll. */
 import type { PaperLine } from '../../../receipts/blocks.ts';
 import { formatDateWithSeconds, formatReceiptDateTime } from '../../../receipts/format.ts';
 import type { PaperContext, RecordOrigin, Shop } from '../../../receipts/frame.ts';
@@ -9,13 +9,13 @@ import { type PaperSale, saleLines } from '../../../receipts/sale.ts';
 import type { Signs } from '../../../receipts/signs.ts';
 import { findById } from './dom.ts';
 
-/** What the shop says on its papers, and the tape that they are laid out for. */
+/** The shop's texts for its papers, and the measures of the paper roll. */
 export interface ReceiptSettings extends Shop {
   /** Millimetres. */
   paper_width?: number;
   left_padding?: number;
   right_padding?: number;
-  /** By the register's id; wins over the shop's rate. */
+  /** VAT rates by the register's id. They replace the shop's `vat_rate`. */
   vat_rate_by_register?: Record<string, unknown>;
 }
 
@@ -25,7 +25,7 @@ export interface PrinterSettings extends ReceiptSettings {
   auto_print?: boolean;
 }
 
-/** Only a fresh payment that puts cash into the drawer opens it, and only by direct printing. */
+/** `cashDrawer` opens the drawer, if direct printing is on. Don't set it when a paper is printed again. */
 export interface DrawerOpts {
   cashDrawer?: boolean;
   /** 1 for an operator's receipt that is laid out for the printer's small font. */
@@ -71,7 +71,7 @@ export function repaymentPaper(repayment: PaperRepayment): PaperLine[] {
   );
 }
 
-/** What the record doesn't say is taken from the clock and the page's header. */
+/** Data that the record lacks comes from the clock and from the page's header. */
 function paperContextOf(record: RecordOrigin): PaperContext {
   const headerText = (id: string) => findById(id)?.textContent?.trim() ?? '';
   const shift = typeof currentShiftNumber === 'undefined' ? '' : currentShiftNumber;
@@ -83,7 +83,7 @@ function paperContextOf(record: RecordOrigin): PaperContext {
   };
 }
 
-/** Whether a payment put cash into the drawer. The left part of a mixed one may have gone to a bank. */
+/** True if a payment put cash into the drawer. The left part of a mixed payment may have gone to a bank. */
 export function escposPayHasCash(method: unknown, cashAmount: unknown, leftIsBank: unknown): boolean {
   if (method === 'cash') return cashAmount == null || Number(cashAmount) > 0;
   return method === 'mixed' && !leftIsBank && Number(cashAmount) > 0;

@@ -2,7 +2,7 @@ import type { AskServer } from './reply.ts';
 
 const LIST_TIMEOUT_MS = 3000;
 
-/** Whether the shop's list of held receipts lacks this one; null while that can't be learnt. */
+/** True if the server's list of parked receipts lacks this one. Null if the list can't be read. */
 export async function isParkedReceiptGone(ask: AskServer, id: number): Promise<boolean | null> {
   const { ok, answer } = await ask<{ pending_receipts: { id: number }[] }>('/api/pos/pending-receipts', {
     timeoutMs: LIST_TIMEOUT_MS,

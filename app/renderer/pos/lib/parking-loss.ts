@@ -1,13 +1,16 @@
 import { discountIdOf } from './line.ts';
 
-/** What the open receipt would lose if it were parked now: "скидки", "карты клиента" or both. Mostly nothing. */
+/**
+ * A parked receipt comes back without its discounts and its member. Names what the open receipt would lose:
+ * "скидки", "карты клиента", both, or nothing.
+ */
 export function parkingLoss(): string {
   const isDiscounted =
     cartDiscountPercent > 0 || cart.some((line) => (itemDiscounts[discountIdOf(line)] ?? 0) > 0);
   return [isDiscounted && 'скидки', window.loyaltyMember && 'карты клиента'].filter(Boolean).join(' и ');
 }
 
-/** For a question that offers to park it. */
+/** A sentence for questions that offer to park the receipt. */
 export function parkingWarning(): string {
   const loss = parkingLoss();
   return loss && ` Отложенный чек вернётся без ${loss}.`;

@@ -1,48 +1,51 @@
-/** What `askServer` takes and gives, for code that is handed it and knows no page. */
+/** The types of `askServer`, for code that gets it as an argument and must work without a page. */
 
-/** For a request that waits as long as the browser does. */
+/** The time limit of a request that waits as long as the browser does. */
 export const NO_TIMEOUT = Number.POSITIVE_INFINITY;
 
-/** So long after its request a slow server may still book what nobody has heard the end of. */
+/** A slow server may still book an unanswered request until so many milliseconds after it was sent. */
 export const LATE_BOOKING_MS = 60_000;
 
 export interface RequestOptions {
-  /** POST where there is a body, else GET. */
+  /** By default POST with a body, and GET without. */
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   body?: object;
-  /** For the whole answer: a body that stalls is no answer either. */
+  /** The time limit for the whole answer, with its body. */
   timeoutMs?: number;
-  /** False keeps a failure out of `posNetFailAt`, by which a sale tells whether the line had warned before. */
+  /** False if a failure must not count in `posNetFailAt`, the time of the last failed request. */
   notesFailure?: boolean;
 }
 
-/** The server may leave out any field. */
+/** Any field may be missing. */
 export type Answer<Fields = object> = Partial<Fields> & { success?: boolean; error?: string };
 
 export interface Reply<Fields = object> {
-  /** A status of success with an answer that could be read. The answer itself may still refuse. */
+  /** True if the status is a success and the answer could be read. The answer can still be a refusal. */
   ok: boolean;
   /** 0 when no whole answer came. */
   status: number;
-  /** Whatever the status; empty after a failure. */
+  /** The server's answer, with any status. Empty after a failure. */
   answer: Answer<Fields>;
   /**
-   * Why there is no answer, in the kinds of `posNetErrKind`: too late (an `AbortError`), no line (`TypeError`),
-   * no JSON record (`SyntaxError`). The server may have done the work all the same.
+   * Why there is no usable answer: it took too long (`AbortError`), there was no connection (`TypeError`), or
+   * it was no JSON object (`SyntaxError`). The server may have done the work all the same.
    */
   failure: Error | null;
-  /** The session has ended: the server says so, or has sent its sign-in page instead. */
+  /** True if the session has ended: the server says so, or it has sent its sign-in page instead. */
   signedOut: boolean;
 }
 
 export type AskServer = <Fields = object>(path: string, question?: RequestOptions) => Promise<Reply<Fields>>;
 
-/** Neither done nor refused, as far as the till knows. A proxy's error may well be JSON. */
+/**
+ * True if the till can't know what the server did. An answer with a status from 500 counts only if it has
+ * `success`, because a proxy may also send JSON.
+ */
 export function isUnanswered({ failure, status, answer }: Reply): boolean {
   return Boolean(failure) || (status >= 500 && typeof answer.success !== 'boolean');
 }
 
-/** Of a refund or a held receipt, as of a sale, a 500 with a reason is the shop's refusal. */
+/** The same for refunds and parked receipts. There, as for sales, a status 500 with a reason is a refusal. */
 export function isInconclusiveReply(reply: Reply): boolean {
   return isUnanswered(reply) && !(reply.status === 500 && reply.answer.error);
 }

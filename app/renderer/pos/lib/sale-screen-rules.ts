@@ -1,4 +1,4 @@
-/** What the shop's rules change on the sale screen, on either page. */
+/** Changes of the sale screen that the shop's rules ask for, on the online and on the offline page. */
 import { findById } from './dom.ts';
 
 export function disableDebtTab(): void {

@@ -49,7 +49,7 @@ test.each([
   ['/silent', 0, {}, 'AbortError', false],
   ['/stalled', 0, {}, 'AbortError', false],
 ])(
-  '%s is not ok, and only a missing answer counts against the line',
+  '%s is not ok, and only a missing answer counts as a failed connection',
   async (path, status, answer, kind, signedOut) => {
     const reply = await askServer(address + path, { timeoutMs: kind === 'AbortError' ? 100 : NO_TIMEOUT });
     expect({ ...reply, failure: reply.failure?.name }).toEqual({
@@ -63,7 +63,7 @@ test.each([
   },
 );
 
-test('a body goes as JSON, and a request may wait without a limit', async () => {
+test('a body is sent as JSON, and a request can wait without a time limit', async () => {
   expect(await askServer(`${address}/slow`, { body: { amount: 500 }, timeoutMs: NO_TIMEOUT })).toMatchObject({
     ok: true,
     answer: { method: 'POST', type: 'application/json', sent: '{"amount":500}' },

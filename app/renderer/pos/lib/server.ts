@@ -1,10 +1,10 @@
-/** The one way in which a page asks the shop server for JSON. */
+/** Requests of the POS page to the server, with answers in JSON. */
 import { isRecord } from '../../../records/result.ts';
 import { type Answer, LATE_BOOKING_MS, NO_TIMEOUT, type Reply, type RequestOptions } from './reply.ts';
 
 export { type Answer, LATE_BOOKING_MS, NO_TIMEOUT, type Reply, type RequestOptions };
 
-/** A cashier with a customer before her waits no longer, unless the request says so. */
+/** The usual time limit. It is short because a customer is waiting. */
 export const FETCH_TIMEOUT_MS = 1000;
 
 /** Never throws. */
@@ -19,7 +19,7 @@ export async function askServer<Fields = object>(
     const response = await fetch(path, {
       method,
       signal: cancel.signal,
-      // The keys of card terminals are among the answers, and the browser would write them to its files.
+      // Some answers contain the keys of card terminals. The browser must not write them to its files.
       cache: 'no-store',
       ...(body && { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }),
     });
@@ -33,8 +33,9 @@ export async function askServer<Fields = object>(
 }
 
 /**
- * For money under an id by which the server knows a repeat. The browser may have sent it twice by itself: a server that
- * has failed over the second one may have booked the first, so the failure is no answer before it is given again.
+ * For a request about money with an id by which the server recognises a repeat. The browser may have sent the
+ * request twice by itself. If the server has failed at the second one, it may have booked the first. So after
+ * a server error the request is sent again, and the second answer counts.
  */
 export async function sendMoneyRequest<Fields>(
   path: string,
@@ -59,7 +60,7 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** Why a reply is not `ok`, for the log and for `posNetErrKind`. */
+/** The reason why a reply is not `ok`, for the log and for `posNetErrKind`. */
 export function replyError({ failure, status }: Pick<Reply, 'failure' | 'status'>): Error {
   return failure ?? new Error(`HTTP ${status}`);
 }

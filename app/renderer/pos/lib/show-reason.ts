@@ -1,4 +1,4 @@
-/** Why a key does nothing. An impatient hand presses again, so a reason that still stands there is not repeated. */
+/** Tells the cashier why a button does nothing. Another touch doesn't repeat the notice while it is shown. */
 export function showReason(reason: string, durationMs?: number, name?: string): void {
   const isAlreadyShown = [...document.querySelectorAll('.toast')].some(
     (toast) => toast.textContent === reason,

@@ -1,10 +1,10 @@
-/** Small pieces of what scripts draw. */
+/** Small elements that many scripts draw. */
 import { makeElement } from '../../lib/elements.ts';
 import { findById } from './dom.ts';
 
 export const icon = (name: string) => makeElement('span', { className: `icon icon-${name}` });
 
-/** As high as the letters of a line. */
+/** An icon as high as the letters beside it. */
 export const smallIcon = (name: string) => makeElement('span', { className: `icon icon-small icon-${name}` });
 
 export function makeButton(
@@ -15,21 +15,21 @@ export function makeButton(
   return makeElement('button', { type: 'button', className, onclick }, ...content);
 }
 
-/** A key that shows a sign alone; its title says what it does. */
+/** A button with an icon and no text. The title says what the button does. */
 export function makeIconButton(iconName: string, title: string, onclick: () => unknown): HTMLButtonElement {
-  // A row that goes puts the next row's key under the finger.
+  // "x" removes its row, and the next row moves under the finger. A double touch must not remove both.
   const handleClick = (click: MouseEvent) => (iconName === 'x' && window.isSecondTouch?.(click)) || onclick();
   return Object.assign(makeButton('sign-key', handleClick, icon(iconName)), { title, ariaLabel: title });
 }
 
-/** Marks those of a row of choices that are chosen, and unmarks the others. */
+/** Marks the chosen elements, and removes the mark from the others. */
 export function markActive(selector: string, isChosen: (choice: HTMLElement) => boolean): void {
   for (const choice of document.querySelectorAll<HTMLElement>(selector)) {
     choice.classList.toggle('active', isChosen(choice));
   }
 }
 
-/** A line of text in place of an area's rows. */
+/** Replaces the content of an area by one line of text. */
 export function showAreaNote(id: string, text: string, isError = false): void {
   findById(id)?.replaceChildren(makeElement('p', { className: `area-note${isError ? ' bad' : ''}` }, text));
 }

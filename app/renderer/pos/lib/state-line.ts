@@ -3,7 +3,7 @@ import { findById } from './dom.ts';
 
 export type Tone = 'neutral' | 'prompt' | 'success' | 'warning' | 'error';
 
-/** Fills a `<p class="state-line">`. Its icon shows the tone, and stands for a sign at the text's beginning. */
+/** Fills a `<p class="state-line">`. Its icon shows the tone, and replaces a sign that begins the text. */
 export function showStateLine(id: string, text: string, tone: Tone = 'neutral'): void {
   const line = findById(id);
   if (!line) return;

@@ -1,4 +1,4 @@
-/** The page's own storage: a value that can't be read counts as absent, one that can't be written is dropped. */
+/** Reads the page's own storage. A value that can't be read counts as missing. */
 export function readStoredText(key: string): string | null {
   try {
     return localStorage.getItem(key);
@@ -7,13 +7,13 @@ export function readStoredText(key: string): string | null {
   }
 }
 
-/** Null removes the key. */
+/** Writes to the page's own storage. Null removes the key. */
 export function writeStoredText(key: string, value: string | null): void {
   try {
     if (value === null) localStorage.removeItem(key);
     else localStorage.setItem(key, value);
   } catch {
-    // The till goes on without the memory.
+    // The till also works without the stored value.
   }
 }
 

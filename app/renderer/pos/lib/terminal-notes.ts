@@ -1,7 +1,7 @@
 /**
- * Notes of money that is on no record yet, on a card terminal or in a refund, kept for the next page. In the program
- * the host has them: a browser writes its own storage only now and then, and a power cut would lose a note or bring
- * an old one back. They hold no token and no card data.
+ * Notes about money of card terminals and refunds that is not recorded yet. The next page needs them. The
+ * till keeps them in the host, because a browser writes its storage late: after a power cut, a note would be
+ * lost, or an old one would be back. The notes contain no token and no card data.
  */
 import type { UnknownRecord } from '../../../records/result.ts';
 import { isRecord } from '../../../records/result.ts';
@@ -12,7 +12,7 @@ type NotesName = 'open' | 'unclaimed' | 'charges' | 'refunds' | 'sent-refunds';
 const storageKeyOf = (name: NotesName) => `posTerminalNotes:${name}`;
 const logFailure = (name: NotesName, error: unknown) => console.error('[terminal] notes:', name, error);
 
-/** As they were last kept, by this page or another. Never rejects. */
+/** The notes that this page or an earlier one has saved last. Never rejects. */
 export async function readTerminalNotes<Note extends { amount: number }>(name: NotesName): Promise<Note[]> {
   const get = window.DesktopBridge?.getTerminalNotes;
   try {
@@ -24,7 +24,7 @@ export async function readTerminalNotes<Note extends { amount: number }>(name: N
   }
 }
 
-/** Hands the notes of the page before to `restoreNotes`, and answers how to keep this page's own. */
+/** Gives the notes of the page before to `restoreNotes`, and returns the function that saves new notes. */
 export function openTerminalNotes<Note extends { amount: number }>(
   name: NotesName,
   restoreNotes: (notes: Note[]) => void,
@@ -33,7 +33,7 @@ export function openTerminalNotes<Note extends { amount: number }>(
   readTerminalNotes<Note>(name).then((notes) => notes.length > 0 && restoreNotes(notes));
 
   return (notes) => {
-    // Never waited for: the host has the message before the terminal's request.
+    // No need to wait: the host gets this message before the request to the terminal.
     if (keepNotes) keepNotes(name, notes as UnknownRecord[]).catch((error) => logFailure(name, error));
     else writeStoredJson(storageKeyOf(name), notes.length > 0 ? notes : null);
   };

@@ -3,7 +3,7 @@ import { makeElement } from '../../lib/elements.ts';
 import { setEnabled, setShown, setText, withTengeSign } from './dom.ts';
 import { makeButton } from './small-elements.ts';
 
-/** Where a list stands; a list without these figures has one page. */
+/** The current page of a list, and the number of its pages. A list without these numbers has one page. */
 export interface Paging {
   page?: number;
   pages?: number;
@@ -29,7 +29,7 @@ export function tileNote(...lines: string[]): HTMLElement {
   return makeElement('div', { className: 'tile-note' }, ...lines.map((line) => makeElement('p', {}, line)));
 }
 
-/** Too long a name or price goes a size down before it is cut. All are measured first: one layout, not one each. */
+/** Makes long names and prices smaller. All are measured first, so the browser needs only one layout. */
 export function shrinkLongTileTexts(area: Element): void {
   const tooLong = [...area.querySelectorAll('.tile-name, .tile-price')].filter(
     (part) => part.scrollWidth > part.clientWidth || part.scrollHeight > 1.15 * part.clientHeight,
@@ -37,7 +37,7 @@ export function shrinkLongTileTexts(area: Element): void {
   for (const part of tooLong) part.classList.add('long');
 }
 
-/** The pager `id` has the keys `{id}Prev` and `{id}Next` around `{id}Info`. */
+/** The pager `id` has the buttons `{id}Prev` and `{id}Next`, and between them the text `{id}Info`. */
 export function drawPager(id: string, { page = 1, pages = 1 }: Paging): void {
   setShown(id, pages > 1);
   setText(`${id}Info`, `${page} / ${pages}`);

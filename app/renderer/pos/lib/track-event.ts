@@ -1,8 +1,8 @@
-/** An event for the shop's support, on a page that sends any. Telemetry never disturbs a sale. */
+/** Sends an event to the shop's support, if the page has telemetry. An error must not disturb a sale. */
 export function trackEvent(type: string, details: Record<string, unknown>): void {
   try {
     window.posDebugTrack?.(type, details);
   } catch {
-    // Nobody waits for it.
+    // The event is lost. The till works without it.
   }
 }

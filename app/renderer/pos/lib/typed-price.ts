@@ -1,6 +1,6 @@
 import { continueOrRestartNumber } from './number-origin.ts';
 
-/** A price as the number keys make it: one point and at most two digits after it. */
+/** Adds a key to a typed price. A price has one point at most, and two digits after it. */
 export function applyPriceKey(field: string, typed: string, key: string): string {
   const text = continueOrRestartNumber(field, typed, key);
   const [, decimals] = text.split('.');
@@ -9,7 +9,7 @@ export function applyPriceKey(field: string, typed: string, key: string): string
   return decimals !== undefined && decimals.length >= 2 ? text : text + key;
 }
 
-/** The typed price, or null while it is not above zero. */
+/** The typed price, or null if it is not above zero. */
 export function parsePrice(text: string): number | null {
   const price = Number.parseFloat(text);
   return price > 0 ? price : null;

@@ -1,8 +1,8 @@
 /**
- * Requests that move money and whose answer has not come. The server may have booked such a one, so it is written
- * down before it leaves, and repeated word for word, token included, until the server says yes or no. One that a server
- * which is otherwise well answers again and again without taking it is stuck (`isStuck`): it is still repeated, but
- * makes room for whatever the cashier wants in its place.
+ * Requests about money that have no answer yet. The server may have booked them. So the till notes each
+ * request before it sends it. It repeats the request, unchanged and with the same token, until the server has
+ * booked or refused it. If a healthy server answers again and again without booking a request, the request is
+ * stuck (`isStuck`). The till still repeats it, but the cashier can send something else instead.
  */
 import { isConclusiveAnswer, type UnknownRecord } from '../../../records/result.ts';
 import { isStuck } from '../../../records/sale.ts';
@@ -17,30 +17,36 @@ const REPEAT_MS = 10_000;
 const HEALTH_TIMEOUT_MS = 5000;
 
 export interface RequestNote {
-  /** Whom or what the request is about. Until its note is gone or stuck, nothing else is sent for the same id. */
+  /**
+   * The customer or thing that the request is about. While the request is open and not stuck, no other
+   * request for the same id is sent.
+   */
   id: number;
   path: string;
   body: { client_token: string; [field: string]: unknown };
-  /** When a try under its token last ended without a word of the server itself, which may still be at it. */
+  /** When the last try with this token ended without a usable answer. The server may still work on it. */
   doubtAt?: number;
-  /** How often the server has answered without taking it, though it was well. */
+  /** How often a healthy server has answered without booking the request. */
   errors?: number;
-  /** An earlier version went out under the same token, and may be the one that is booked. */
+  /** An earlier version was sent with the same token. The server may have booked that version. */
   isChanged?: boolean;
 }
 
 export type SendResult<Fields, Note extends RequestNote = RequestNote> = Reply<Fields> & {
   outcome: 'booked' | 'refused' | 'unanswered';
   isRepeat: boolean;
-  /** The request that the outcome is about: after a press, perhaps an earlier one. */
+  /** The request that was sent. With `sendOrRepeat` it can be an earlier one than the cashier wanted. */
   note: Note;
 };
 
-/** As the server would have answered; false when it has not booked the request, and null when that can't be learnt. */
+/** The lost answer, if the server has booked the request. False if it has not, null if nobody can tell. */
 export type BookingAnswer<Fields> = Answer<Fields> | false | null;
 type FindBooking<Note, Fields> = (request: Note) => Promise<BookingAnswer<Fields>>;
 
-/** `repeat` is called for each note that waits, again and again; it sends when there is a link. Without it only a press repeats. */
+/**
+ * `repeat` is called regularly for each note, and sends the request if the till is online. Without `repeat`,
+ * a request is repeated only when the cashier presses the button again.
+ */
 export function createUnansweredRequests<Note extends RequestNote>(
   name: string,
   repeat?: (note: Note) => void,
@@ -48,7 +54,7 @@ export function createUnansweredRequests<Note extends RequestNote>(
   const runningIds = new Set<number>();
   let repeatTimer: ReturnType<typeof setTimeout> | undefined;
   const notesStorage = createNotesStorage(name, scheduleRepeat);
-  /** What this page has sent holds even where the storage can't be written. */
+  /** Notes that the storage has not taken. This page must remember them all the same. */
   const unsavedNotes = new Map<number, Note>();
 
   const readStoredNotes = () =>
@@ -65,7 +71,7 @@ export function createUnansweredRequests<Note extends RequestNote>(
       ...(note ? [note as UnknownRecord] : []),
     ]);
     unsavedNotes.delete(id);
-    // What the storage has taken, another tab of the browser may settle.
+    // A note in the storage is not kept here, because another tab of the browser may end it.
     if (note && JSON.stringify(noteFor(id)) !== JSON.stringify(note)) unsavedNotes.set(id, note);
   }
 
@@ -84,11 +90,11 @@ export function createUnansweredRequests<Note extends RequestNote>(
   ): Promise<SendResult<Fields, Note>> {
     const { id, path, body, errors = 0 } = request;
     const isRepeat = noteFor(id) !== undefined;
-    // Should the page die now, the next one must not take it for answered.
+    // If the page dies now, the next page must know that this request has no answer.
     saveNote(id, { ...request, doubtAt: Date.now() });
     runningIds.add(id);
     const reply = await sendMoneyRequest<Fields>(path, { body, timeoutMs: ANSWER_TIMEOUT_MS });
-    // A server that says no because it has failed may have booked the request before that.
+    // A server error with `success: false` is no clear refusal. The request may be booked all the same.
     if (find && reply.status >= 500 && reply.answer.success === false) {
       const found = await find(request);
       if (found !== false) reply.answer = found ?? {};
@@ -107,7 +113,10 @@ export function createUnansweredRequests<Note extends RequestNote>(
     return { ...reply, outcome, isRepeat, note };
   }
 
-  /** For the cashier's press: what is in doubt goes first. Before anything replaces a stuck request, the shop is asked. */
+  /**
+   * For a press of the cashier. If an earlier request for the same id has no answer, it is sent again
+   * instead. If that request is stuck, the server is first asked whether it is booked.
+   */
   async function sendOrRepeat<Fields>(
     wanted: Note,
     find: FindBooking<Note, Fields>,
@@ -136,9 +145,10 @@ export function createUnansweredRequests<Note extends RequestNote>(
 }
 
 /**
- * A request has a token of its own only where the stuck one is not booked, and will not be: the old token may be what the
- * server fails over. Else they share one, so that only one of them is booked. Under the token of another sum or another
- * step the server might answer for that, so there the stuck one goes again.
+ * Chooses the request to send after a stuck one. If the stuck request can't be booked any more, the wanted
+ * one goes with its own token, because the old token may be the reason why the server fails. Otherwise the
+ * wanted request gets the old token, so that the server books only one of the two. With another sum or path
+ * this is not possible: the server might answer for the stuck request. So the stuck request is sent again.
  */
 function chooseNextRequest<Note extends RequestNote>(stuck: Note, wanted: Note, isUnbooked: boolean): Note {
   if (isUnbooked && !mayStillBeBooked(stuck)) return wanted;
@@ -149,7 +159,7 @@ function chooseNextRequest<Note extends RequestNote>(stuck: Note, wanted: Note, 
 export const mayStillBeBooked = ({ doubtAt = 0 }: RequestNote) =>
   Math.abs(Date.now() - doubtAt) < LATE_BOOKING_MS;
 
-/** Under the same token it counts as one more try of the stuck request. */
+/** Gives the wanted request the token of the stuck one. So it counts as one more try of the stuck request. */
 export function reuseTokenOf<Note extends RequestNote>(stuck: RequestNote, wanted: Note): Note {
   const { doubtAt, errors } = stuck;
   const body = { ...wanted.body, client_token: stuck.body.client_token };
@@ -157,14 +167,14 @@ export function reuseTokenOf<Note extends RequestNote>(stuck: RequestNote, wante
   return { ...wanted, body, doubtAt, errors, isChanged };
 }
 
-/** Silence, an ended session and a busy server say nothing about the request itself. */
+/** False after no answer, an ended session or a busy server: they say nothing about the request itself. */
 function isAnswerAboutRequest({ status, signedOut }: Reply): boolean {
   return status > 0 && !signedOut && status !== 408 && status !== 429;
 }
 
 /**
- * What fails while the whole server does, such as at its restart, says nothing about the request either. Any other answer
- * will do: a server without this page must not hold a customer for ever.
+ * If the whole server fails, for example during its restart, an error says nothing about the request either.
+ * A server without `/api/health` counts as healthy. Otherwise a request could block its customer for ever.
  */
 async function isServerHealthy(): Promise<boolean> {
   const { status } = await askServer('/api/health', { timeoutMs: HEALTH_TIMEOUT_MS });
@@ -173,12 +183,12 @@ async function isServerHealthy(): Promise<boolean> {
 
 function outcomeOfReply(reply: Reply, isRepeat: boolean): SendResult<object>['outcome'] {
   if (reply.answer.success) return 'booked';
-  // Only a no of the shop itself, and not of a server in trouble, says something about the attempt before this one.
+  // The try before this one may be booked. Only a clear refusal by the server itself says that it is not.
   const isRefusal = isConclusiveAnswer(reply.status, reply.answer) && isAnswerAboutRequest(reply);
   return isUnanswered(reply) || (isRepeat && !isRefusal) ? 'unanswered' : 'refused';
 }
 
-/** The same token for as long as the very same request is tried, and a new one for any other. */
+/** `tokenFor` returns the same token while the same request is repeated, and otherwise a new one. */
 export function createTokenKeeper(newToken: () => string) {
   let lastToken: { request: string; token: string } | null = null;
   return {

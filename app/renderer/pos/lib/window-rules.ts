@@ -1,57 +1,63 @@
-/** What a window tells `defineWindow`. Rules are read at every key: one that changes is written as a getter. */
+/** The rules of a window, for `defineWindow`. They are read at every key, so a getter can change a rule. */
 export interface WindowRules {
-  /** Run by Escape and by a touch beside the window, so it only cleans up. Without it the window just hides. */
+  /**
+   * Runs when Escape or a touch beside the window closes it. It only cleans up, and answers no question of
+   * the window. Without `close`, the window just hides.
+   */
   close?(): void;
   /**
-   * Escape closes all windows, unless one says otherwise:
-   * - `never`: this one stays, the others close;
-   * - `blocks`: this one stays, and so do all below it;
-   * - `alone`: while it is the upper one, only this one closes;
-   * - `always`: `close` runs even when the window is not open.
+   * Escape closes all open windows, unless one of them has another rule:
+   * - `never`: this window stays open, the others close.
+   * - `blocks`: this window and all windows below it stay open.
+   * - `alone`: if this is the top window, only this window closes.
+   * - `always`: `close` runs even if the window is not open.
    */
   escape?: 'never' | 'blocks' | 'alone' | 'always';
   /** While true, neither Escape nor a touch beside it closes the window. */
   isLocked?(): boolean;
   /** A touch beside the window closes it. */
   closesOnOutsideTouch?: boolean;
-  /** A hand's Enter, never a scanner's. Without it Enter does nothing. A text field with the cursor keeps its own. */
+  /** Runs at the cashier's Enter, not at a scanner's. A text field with the cursor gets the Enter itself. */
   enter?(): void;
   tab?(): void;
-  /** Takes typed digits while no window stands over this one. */
+  /** The field for typed digits, while this is the top window. */
   number?: NumberField;
-  /** Where keys go that no field takes. Unsaid: where the window below sends them, in the end to the goods. */
+  /**
+   * Where a scan goes, and any other text that no field takes. Without this rule the window below decides. If
+   * no open window has a rule, the text goes to the product search.
+   */
   scan?: ScanTarget;
-  /** The same for a code from the serial port. */
+  /** The same for a code from a scanner at the serial port. */
   serial?: ScanTarget;
   /**
-   * A function sees every key first while the window is the upper one, and answers true when it took it.
-   * `own`: while the window is open, keys reach its text fields and its `scan`, nothing else, not even Escape or F1.
+   * A function gets every key first while this is the top window. It returns true if it has used the key.
+   * `own`: while the window is open, only its text fields and its `scan` get keys. Even Escape is ignored.
    */
   keys?: 'own' | ((event: KeyboardEvent) => boolean);
 }
 
-/** `finished` is false when the keys ended without Enter. */
+/** `finished` is false if the text ended without Enter. */
 export type ScanTarget = 'goods' | 'ignored' | ((code: string, finished: boolean) => void);
 
-/** A number that is typed on the keyboard as on the window's own keys. A scan is taken back out of it. */
+/** A number that is typed on the keyboard or with the window's buttons. Digits of a scan don't stay in it. */
 export interface NumberField {
-  /** The id of its input. While that is hidden, digits go nowhere. */
+  /** The id of the input element. While it is hidden, digits are ignored. */
   field: string;
-  /** A digit of any layout, or "." where `allowsPoint` is set. */
+  /** Gets a digit, or "." if `allowsPoint` is set. */
   press(key: string): void;
   /** Backspace. */
   erase(): void;
   /** Delete. */
   clear?(): void;
   allowsPoint?: boolean;
-  /** The most digits before the point; 7 when unsaid, for the shortest barcode has 8. */
+  /** The maximum of digits before the point. By default 7, because the shortest barcode has 8 digits. */
   maxDigits?: number;
-  /** No sum begins with a 0: behind a code it goes on with the one before. */
+  /** The number is a sum of money. No sum begins with 0, so a 0 after a scan continues the earlier sum. */
   isMoney?: boolean;
-  /** Enter moves money here: whatever might be a scan counts as one. */
+  /** Enter moves money in this window. So digits that may come from a scanner always count as a scan. */
   isPayment?: boolean;
-  /** Answers how to get back to this moment, where erasing and typing the old text again would not. */
+  /** Returns a function that restores the current state after a scan. By default the old number is typed. */
   remember?(): () => void;
-  /** What the cashier is told when an ignored scan was taken back. */
+  /** The notice for the cashier after a scan was ignored and removed from the number. */
   notice?: string;
 }

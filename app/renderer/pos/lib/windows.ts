@@ -1,6 +1,6 @@
 import { findById } from './dom.ts';
 
-/** The open windows, the upper one last. The on-screen keyboard is none. */
+/** The open windows, with the top window last. The on-screen keyboard is not a window. */
 export function listOpenWindows(): Element[] {
   const isAlwaysOnTop = (open: Element) => Number(open.classList.contains('modal-top'));
   return [...document.querySelectorAll('.modal-overlay.show')].sort(
@@ -12,13 +12,13 @@ export function isWindowOpen(id: string): boolean {
   return findById(id)?.classList.contains('show') ?? false;
 }
 
-/** Opens or closes a window; nothing on a page that lacks it. */
+/** Opens or closes a window. Does nothing on a page that lacks it. */
 export function showWindow(id: string, open = true): void {
   const element = findById(id);
   if (!element || isWindowOpen(id) === open) return;
   element.classList.toggle('show', open);
-  // What was typed before was meant for another place: a PIN must not count towards the price behind it.
+  // Keys that were typed before were meant for another window. A PIN must not count as part of a price.
   window.endKeyRun?.();
-  // It would lie over the window's keys, and type into the search.
+  // The on-screen keyboard of the product search would cover the window, and type into the search.
   if (open) window.hideSearchKeyboard?.();
 }
