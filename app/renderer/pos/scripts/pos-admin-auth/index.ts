@@ -1,6 +1,6 @@
 /**
- * The PIN of an administrator or shift senior before a critical action. The shop server checks it; without the
- * server the program checks it against its own database.
+ * Asks for the PIN of an administrator or shift senior before a critical action. The server checks the PIN.
+ * Without the server, the host checks it in the local database.
  */
 
 import type { AdminAuth } from '../../../../records/people.ts';
@@ -30,11 +30,11 @@ const ACTION_LABELS: Record<string, string> = {
 const PIN_LENGTH = 4;
 const MAX_ATTEMPTS = 3;
 const BLOCK_MS = 30_000;
-/** A silent server holds up the queue no longer: the program then checks by itself. */
+/** If the server takes longer, the host checks the PIN, because customers are waiting. */
 const SERVER_TIMEOUT_MS = 3000;
-/** A browser has nobody else to ask. */
+/** A browser waits longer, because it has no host that could check the PIN. */
 const BROWSER_TIMEOUT_MS = 10_000;
-/** The next key of a scanner has come by then. */
+/** The keys of a scanner come faster than this. So after such a pause the scan is complete. */
 const KEY_RUN_END_MS = 100;
 
 interface AuthRequest {
@@ -43,21 +43,21 @@ interface AuthRequest {
   onSuccess: ((auth: AdminAuth) => void) | null;
   attempts: number;
   blockedUntil: number;
-  /** The PIN whose answer is under way: a hasty key behind it is no second attempt, one that was erased first is. */
+  /** The PIN that is being checked. It is sent again only if it was erased and typed again. */
   sentPin: string;
 }
 
 type AuthAnswer = Partial<AdminAuth> & { success?: boolean; message?: string; error?: string };
 
-/** What the open window asks for. An answer that comes after it has changed is dropped. */
+/** The request of the open window. An answer to an earlier request is ignored. */
 let _adminAuthState: AuthRequest | null = null;
-/** What stood in the field before the keys that are coming one right after the other. */
+/** The field's text before the latest fast keys. It comes back if these keys were a scan. */
 let textBeforeRun = '';
 let runEndTimer: ReturnType<typeof setTimeout> | undefined;
-/** Goods that she has scanned while he was on his way. */
+/** The code of goods that the cashier has scanned while the window was open. */
 let ignoredCode = '';
 
-// Closed, not only hidden: the answer to a check that is under way must find the request gone.
+// `close` also ends the request. Otherwise a late answer could still allow the action.
 defineWindow('adminAuthModal', {
   close: closeAdminAuthModal,
   keys: handlePinKey,
@@ -87,13 +87,14 @@ export function requireAdminAuth(
 
 export function closeAdminAuthModal(): void {
   showWindow('adminAuthModal', false);
-  // A badge's Enter would make a code of it in the window below.
+  // Forget the digits. The badge reader sends Enter late, and the window below would take them for a scan.
   forgetKeys();
   clearPinField();
   _adminAuthState = null;
   focusSearchInput();
   endToasts('ignored');
-  // She has looked at the goods, not at the screen. What is scanned over a receipt of the past is no sale.
+  // Repeat the notice, because the cashier has looked at the goods and not at the screen. With another window
+  // open, for example the history, the scan was not meant for the receipt.
   if (ignoredCode && listOpenWindows().length === 0) showIgnoredScanNotice(ignoredCode);
   ignoredCode = '';
 }
@@ -109,17 +110,17 @@ export function adminAuthNumpad(key: string): void {
   onAdminAuthInput();
 }
 
-/** Every character is the PIN's, wherever the cursor is: in the product search everybody would read it. */
+/** All typed characters belong to the PIN, wherever the cursor is. Another field would show the PIN. */
 function handlePinKey(event: KeyboardEvent): boolean {
   const key = digitOrKey(event);
   const mayBeScanned = isCharacterKey(event);
-  // Without Num Lock a digit of the number block is no character.
+  // Without Num Lock, the digits of the number block come as arrow keys, not as characters.
   if (!mayBeScanned && key !== 'Backspace' && key === event.key) return false;
   clearTimeout(runEndTimer);
   if (!mayBeScanned) adminAuthNumpad(key === 'Backspace' ? 'back' : key);
   else {
     const field = pinField()!;
-    // A whole one has been tried, or has just become part of a code.
+    // A complete PIN is not restored: it was sent already, or it is the beginning of a scan.
     if (keyRun(HAND_KEY_MS).text.length === 1)
       textBeforeRun = field.value.length < PIN_LENGTH ? field.value : '';
     if (/\d/.test(key)) field.value = addPinDigit(field.value, key) ?? field.value;
@@ -137,7 +138,7 @@ function handleRunEnd(): void {
   } else onAdminAuthInput();
 }
 
-/** A badge has four digits. Whatever is longer are goods: tried as a PIN, three of them would lock the owner out. */
+/** A badge has four digits. Other codes are not sent, because three wrong PINs lock the window. */
 function handleScannedCode(code: string): void {
   const digits = code.replace(/\D/g, '');
   if (digits.length === PIN_LENGTH) {
@@ -149,7 +150,7 @@ function handleScannedCode(code: string): void {
   }
 }
 
-/** Four digits confirm themselves. */
+/** Sends the PIN as soon as it has four digits. */
 export function onAdminAuthInput(): void {
   const field = pinField();
   if (!field) return;
@@ -172,11 +173,11 @@ export async function submitAdminAuth(): Promise<void> {
   if (pin === request.sentPin) return;
   request.sentPin = pin;
   setPinRefused(false);
-  // Typed once more, its digits would fall into the window that it opens.
+  // If the PIN were typed again now, its digits could go into the next window.
   showPinError('PIN проверяется — подождите');
   const answer = await verifyPin(pin, request).catch((error) => console.error('submitAdminAuth:', error));
   if (request !== _adminAuthState) return;
-  // The next digit begins the next PIN, unless he has begun it already.
+  // Clear the field for the next PIN, unless the administrator has already begun to type it.
   if (pin === request.sentPin) {
     field.value = request.sentPin = '';
     setPinRefused();
@@ -211,14 +212,14 @@ async function verifyPin(pin: string, { actionType, details }: AuthRequest): Pro
   const host = window.DesktopBridge;
   const verifyOnTill = () => host!.verifyAdminPinOffline!(pin, actionType, details);
   const canVerifyOnTill = Boolean(host?.verifyAdminPinOffline);
-  // A page opened from a file has no server behind its paths, even when the network is back.
+  // The offline page is a file. Its requests can't reach the server, even if the till is online again.
   if (canVerifyOnTill && (location.protocol === 'file:' || !isOnline)) return verifyOnTill();
   const { status, answer, failure } = await askServer<AuthAnswer>('/api/pos/verify-admin-pin', {
     body: { pin, action_type: actionType, details, client_token: posClientToken() },
     timeoutMs: canVerifyOnTill ? SERVER_TIMEOUT_MS : BROWSER_TIMEOUT_MS,
   });
   if (!failure) return answer;
-  // Only a request that got no answer; whatever the server said stands.
+  // The host checks only if the server gave no answer. Any answer of the server counts.
   if (canVerifyOnTill && status === 0) return verifyOnTill();
   throw failure;
 }

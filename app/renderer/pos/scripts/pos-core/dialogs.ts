@@ -1,4 +1,7 @@
-/** Messages and questions, strictly one after the other: one drawn over another would leave a payment hanging. */
+/**
+ * Shows messages and questions one after the other. If a new one replaced an open one, the payment that waits
+ * for its answer would never continue.
+ */
 import { byId } from '../../../lib/elements.ts';
 import { setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
@@ -10,12 +13,12 @@ interface DialogOptions {
   okText?: string;
   cancelText?: string;
   danger?: boolean;
-  /** Where "no" moves money, it must not lie where "Отмена" lies in every other window. */
+  /** Puts one button below the other. If "no" moves money, it must not be at the usual place of "Отмена". */
   stacked?: boolean;
 }
 
 const WINDOW_ID = 'terminalConfirmModal';
-/** A slow hand's double tap lasts half a second, and no question is read sooner. */
+/** A slow double touch takes half a second, and nobody reads a question in that time. */
 const MIN_READING_MS = 600;
 defineWindow(WINDOW_ID, { escape: 'blocks', scan: 'ignored', serial: 'ignored' });
 
@@ -35,7 +38,7 @@ export function _terminalConfirm(message: string, okText: string, danger = false
   return _terminalDialog(message, { okText, cancelText: 'Отмена', danger });
 }
 
-/** Settles when the cashier has read all that is waiting for her. */
+/** Resolves when the cashier has closed all messages that are waiting now. */
 export const waitUntilMessagesRead = () => _terminalDialogChain;
 
 function _terminalDialogShow(
@@ -64,7 +67,7 @@ function showDialog(open: boolean): void {
   showWindow(WINDOW_ID, open);
 }
 
-/** One window follows the other at once: the second half of a double tap must not answer what nobody has read. */
+/** The next question can appear at once. The second half of a double touch must not answer it unread. */
 export function answerButton(label: string, style: string, answer: () => void): HTMLButtonElement {
   const offeredAt = performance.now();
   const isTooEarly = (click: MouseEvent) =>

@@ -4,18 +4,18 @@ import { readStoredJson, writeStoredJson } from '../../lib/storage.ts';
 
 const KEY = 'posFlags';
 
-// The last map that the server sent outlives a reload, so what it switched off stays off.
+// The switches that the server sent last are stored, so they also count after a reload.
 const storedFlags = readStoredJson<PosFlags>(KEY);
 const documentFlags = typeof POS_FLAGS === 'undefined' ? undefined : POS_FLAGS;
 window.POS_FLAGS = isRecord(storedFlags) ? storedFlags : (documentFlags ?? {});
 
-/** Whether a newer behaviour of the page is on: it is, unless the server switched it off. */
+/** True if a newer behaviour of the page is on. It is on unless the server has switched it off. */
 export function posFlag(name: string): boolean {
   const value = window.POS_FLAGS?.[name];
   return !(value === false || value === 0 || value === 'false' || value === '0');
 }
 
-/** Takes the server's whole map; a name that it no longer holds is on again. */
+/** Replaces all switches by those of the server. A behaviour that is not among them is on again. */
 export function posApplyFlags(flags: unknown): void {
   if (!isRecord(flags)) return;
   window.POS_FLAGS = flags;
@@ -23,6 +23,6 @@ export function posApplyFlags(flags: unknown): void {
   try {
     window.escposSyncFlags?.();
   } catch {
-    // Printing settings never disturb the switches.
+    // The switches are set already. An error in the print settings must not disturb the caller.
   }
 }

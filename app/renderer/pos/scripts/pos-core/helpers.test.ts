@@ -24,13 +24,13 @@ afterAll(() => {
   server.close();
 });
 
-test('a refusal is an answer; silence is a failure that others can see', async () => {
+test('an error status is an answer, but silence is a failure whose time is noted', async () => {
   expect((await fetchWithTimeout(`${address}/missing`)).status).toBe(404);
   expect(pageWindow.posNetFailAt).toBeUndefined();
   await expect(fetchWithTimeout(`${address}/silent`, {}, 50)).rejects.toMatchObject({ name: 'AbortError' });
   expect(pageWindow.posNetFailAt).toBeGreaterThan(0);
 });
 
-test('an answer that has begun in time may take longer for its body', async () => {
+test('an answer counts as soon as it has begun, even if its body is not complete', async () => {
   expect((await fetchWithTimeout(`${address}/stalled`, {}, 5000)).ok).toBe(true);
 });

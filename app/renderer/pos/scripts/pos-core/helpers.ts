@@ -11,8 +11,8 @@ export function calcItemSum(item: Pick<CartLine, 'price' | 'quantity'>): number 
 }
 
 /**
- * For what is no JSON (that has `askServer`): gives up when no answer has begun in time; the body may take longer.
- * Any status is an answer; a failure reaches the caller unchanged.
+ * For answers that are no JSON. For JSON use `askServer`. Throws if no answer has begun in time; the body may
+ * take longer. An answer with an error status doesn't throw.
  */
 export async function fetchWithTimeout(
   url: string,
@@ -31,7 +31,7 @@ export async function fetchWithTimeout(
   }
 }
 
-/** A short notice. The text is never read as markup. By its `name` it can be ended sooner. */
+/** Shows a notice. The text is never read as HTML. `endToasts` can remove a notice with a `name` earlier. */
 export function showToast(msg: string, type: ToastKind = 'success', duration = 3000, name = ''): void {
   const toast = document.createElement('div');
   toast.className = `toast toast-${type}`;
@@ -41,15 +41,15 @@ export function showToast(msg: string, type: ToastKind = 'success', duration = 3
   setTimeout(() => toast.remove(), duration);
 }
 
-/** What they say is no longer so, or would be taken for what comes now. */
+/** Removes notices that are no longer true, or that the cashier could relate to the next step. */
 export function endToasts(name: string): void {
   for (const toast of document.querySelectorAll(`.toast[data-name="${name}"]`)) toast.remove();
 }
 
-/** Brings the cursor back to where the scanner types, unless a window or another field needs it. */
+/** Puts the cursor into the product search for the next scan, unless a window or another field needs it. */
 export function focusSearchInput(): void {
   if (!isDesktop() || listOpenWindows().length > 0) return;
-  // Half a code would go into the field and half stay behind. The scan brings the cursor itself.
+  // During a scan, only the rest of the code would go into the field. The scan sets the cursor at its end.
   if (window._scannerBuffer) return;
   const focused = document.activeElement;
   const typing = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;
@@ -57,9 +57,9 @@ export function focusSearchInput(): void {
   findById('searchInput')?.focus();
 }
 
-/** A fresh key by which the server knows a repeated request. */
+/** A new token. By this token the server recognises a repeated request. */
 export function posClientToken(): string {
-  // Over plain http to another machine the page has no randomUUID.
+  // The browser has no `randomUUID` if the page comes from another computer over plain http.
   if (crypto.randomUUID) return crypto.randomUUID();
   const bytes = crypto.getRandomValues(new Uint8Array(16));
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');

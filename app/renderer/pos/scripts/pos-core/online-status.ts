@@ -8,7 +8,10 @@ let healthCheckInterval: ReturnType<typeof setInterval> | undefined;
 let unsyncedStatusInterval: ReturnType<typeof setInterval> | undefined;
 let onlineStatusPollingInterval: ReturnType<typeof setInterval> | undefined;
 
-/** Whoever learns of the link reports it here: header, outage log, telemetry and waiting uploads follow. */
+/**
+ * Call this when the till is found to be online or offline. It updates the header, the log of outages and the
+ * telemetry. When the till is online, it also sends the parked receipts.
+ */
 export function setOnlineStatus(online: boolean): void {
   const previous = isOnline as boolean | undefined;
   isOnline = online;
@@ -43,7 +46,7 @@ export function setOnlineStatus(online: boolean): void {
   upload?.().catch(() => undefined);
 }
 
-/** Shows how many sales, refunds and repayments the server doesn't have, also those that it does not take. */
+/** Shows how many sales, refunds and repayments the server doesn't have yet. Refused ones count, too. */
 export async function updateUnsyncedStatus(): Promise<void> {
   const badge = findById('unsyncedCount');
   const bridge = window.DesktopBridge;
@@ -72,7 +75,7 @@ function showUploading(uploading: boolean): void {
   if (label) label.textContent = 'синхр...';
 }
 
-/** In the program the host watches the link. */
+/** In the main window, the host decides whether the till is online. */
 export async function initDesktopOnlineStatus(): Promise<void> {
   const bridge = window.DesktopBridge;
   if (!bridge) return;
@@ -81,9 +84,9 @@ export async function initDesktopOnlineStatus(): Promise<void> {
   try {
     online = (await bridge.getOnlineStatus!()).online;
   } catch {
-    // Unknown counts as offline until the host says more.
+    // Without an answer of the host, the till counts as offline for now.
   }
-  // Set first, so that the start of the page is no change of the link.
+  // Set before the call, so that the start of the page doesn't count as a change.
   isOnline = online;
   setOnlineStatus(online);
 
@@ -107,7 +110,7 @@ export async function initDesktopOnlineStatus(): Promise<void> {
   onlineStatusPollingInterval = setInterval(adoptHostStatus, 15_000);
 }
 
-/** Makes up for a push that was missed. */
+/** Asks the host for its state, in case the page has missed an event. */
 async function adoptHostStatus(): Promise<void> {
   try {
     const status = await window.DesktopBridge?.getOnlineStatus?.();
@@ -119,7 +122,7 @@ async function adoptHostStatus(): Promise<void> {
   }
 }
 
-/** In an ordinary browser the page watches the link itself. */
+/** In a browser there is no host, so the page itself checks whether the server answers. */
 export function startHealthCheck(): void {
   if (isDesktop()) return;
   clearInterval(healthCheckInterval);
@@ -137,7 +140,7 @@ async function isHealthCheckPassed(timeoutMs: number): Promise<boolean> {
   return response.ok;
 }
 
-/** The button of the cover that says the connection is lost. */
+/** For the button on the overlay that says that the connection is lost. */
 export async function reconnect(): Promise<void> {
   const button = document.querySelector('.connection-lost-btn');
   const status = findById('reconnectStatus');

@@ -9,7 +9,7 @@ interface Seller {
   name: string;
 }
 
-/** Shops with several cashiers at one till choose who sells. Without the server's list there is no choice. */
+/** Cashiers who share a till can choose who sells. Without the server's list there is no choice. */
 export async function initSellerSelector(): Promise<void> {
   if (!shopRules().multi_cashier_enabled || !findById('sellerSelectorWrap')) return;
   if (typeof cashiersList !== 'undefined' && cashiersList?.length) return;
@@ -43,7 +43,7 @@ export function toggleSellerDropdown(event: Event): void {
   findById('sellerSelectorWrap')?.classList.toggle('open');
 }
 
-/** From now on sales carry this seller; the signed-in cashier sells in their own name. */
+/** New sales are recorded for this seller. For the signed-in cashier no seller is set. */
 export function selectSeller(item: HTMLElement, event: Event): void {
   event.stopPropagation();
   const id = Number(item.dataset.id);

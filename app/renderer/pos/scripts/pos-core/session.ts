@@ -7,7 +7,7 @@ import { defineWindow } from '../pos-keys/index.ts';
 
 const CONTINUE_OFFLINE_TEXT = 'Можно продолжить работу оффлайн — продажи синхронизируются после перезапуска.';
 
-/** The server ended the cashier's session. A later notice takes the place of an earlier one. */
+/** Tells the cashier that the server has ended the session. A new message replaces an earlier one. */
 export function showSessionInvalidModal(message?: string, title?: string): void {
   closeSessionInvalidModal();
   const text =

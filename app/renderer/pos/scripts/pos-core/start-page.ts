@@ -11,8 +11,8 @@ export function updateClock(): void {
 }
 
 /**
- * Brings the page to life once its document is there. Nothing here waits: the shift check, the printer settings
- * and the link answer in their own time.
+ * Starts the page when its document is loaded. No step waits for another one: the shift, the printer settings
+ * and the connection are checked at the same time.
  */
 export function startPage(): void {
   const host = window.DesktopBridge;
@@ -42,23 +42,23 @@ export function startPage(): void {
   window.checkCurrentShift?.();
   if (shopRules().pos_allow_discount) setShown('discountBtn', true);
   window.loadPaymentPurposes?.();
-  // The shift check goes first; held receipts can follow.
+  // The shift check is more urgent than the parked receipts.
   setTimeout(() => window.initPendingReceipts?.(), 500);
   window.loadReceiptSettings?.();
   window.initPrinterSettings?.();
   initUpdateListener();
-  // Another window, a print or a notice may have taken the cursor away from the scanner.
+  // Another program, the print dialog or a system message may have taken the cursor out of the search field.
   window.addEventListener('focus', () => setTimeout(focusSearchInput, 100));
 }
 
-/** `name(`, but not `if (` or `event.stop(`: a server's own markup may hold any script. */
+/** Finds `name(`, but not `if (` or `event.stop(`, because HTML of the server can contain any code. */
 const PLAIN_CALL = /^\s*(?!(?:if|for|while|switch|return|void|typeof|function|async)\b)([\w$]+)\s*\(/;
 
-/** A key whose script this page lacks is off, so that nobody waits for it. */
+/** Disables the buttons whose function this page lacks, so that no cashier waits for them. */
 function disableButtonsWithoutScript(): void {
   for (const button of document.querySelectorAll<HTMLButtonElement>('button[onclick]')) {
     const name = PLAIN_CALL.exec(button.getAttribute('onclick') ?? '')?.[1];
-    // A handler finds the button's own methods, too.
+    // The name can also be a method of the button itself.
     if (!name || name in button) continue;
     if (typeof (window as unknown as Record<string, unknown>)[name] === 'function') continue;
     button.disabled = true;

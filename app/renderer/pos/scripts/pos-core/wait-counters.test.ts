@@ -3,14 +3,14 @@ import { fakePage, restorePage } from '../../lib/fake-page.ts';
 
 afterEach(restorePage);
 
-/** The scripts read the storage while they load, so each test loads them afresh. */
+/** The scripts read the storage while they load, so each test loads them again. */
 async function loadScripts(globals: Record<string, unknown> = {}, stored: Record<string, string> = {}) {
   const page = fakePage(globals);
   for (const [key, value] of Object.entries(stored)) page.storage.set(key, value);
   return { page, ...(await import('./flags.ts')), ...(await import('./wait-counters.ts')) };
 }
 
-test('a behaviour is on unless the server says off, and its last map counts from the first moment', async () => {
+test('a behaviour is on unless the server has switched it off, also right after a reload', async () => {
   const { posFlag, posApplyFlags } = await loadScripts(
     { POS_FLAGS: { b: false } },
     { posFlags: '{"a":false}' },
@@ -24,7 +24,7 @@ test('a behaviour is on unless the server says off, and its last map counts from
   expect(posFlag('a')).toBe(true);
 });
 
-test('a day of waiting is told in few events, its last count included', async () => {
+test('the counters of a day are sent in a few events, also the last ones before midnight', async () => {
   const posDebugTrack = vi.fn();
   const { posWaitNote, startWaitSummary, posApplyFlags } = await loadScripts({ posDebugTrack });
   startWaitSummary();
@@ -50,7 +50,7 @@ test('a day of waiting is told in few events, its last count included', async ()
   expect(posDebugTrack).toHaveBeenCalledTimes(3);
 });
 
-test('the host is asked about the link only when nothing answered', async () => {
+test('the host checks the connection only after a request without an answer', async () => {
   const connDoubt = vi.fn(async () => ({ probed: true }));
   const { posConnDoubt, posNetErrKind } = await loadScripts({ DesktopBridge: { connDoubt } });
   const errors = [

@@ -1,6 +1,6 @@
 /**
- * How often the till waited for the server and gave up: counters of one day, kept in the page's storage and
- * sent as one telemetry event. Numbers only, never amounts, names or codes.
+ * Counts how often the till has waited for the server in vain. The counters of a day are kept in the page's
+ * storage and sent as telemetry. They contain no amounts, names or codes.
  */
 
 import { isRecord } from '../../../../records/result.ts';
@@ -21,7 +21,7 @@ interface WaitCounters {
   [counter: string]: unknown;
 }
 
-/** Counts each named event once. */
+/** Adds 1 to each of these counters. */
 export function posWaitNote(kinds: string | string[]): void {
   if (!posFlag('conn_metrics')) return;
   try {
@@ -31,11 +31,11 @@ export function posWaitNote(kinds: string | string[]): void {
     }
     writeStoredJson(KEY, { ...record, _dirty: 1 });
   } catch {
-    // Counting never disturbs the till.
+    // An error while counting must not disturb the till.
   }
 }
 
-/** Today's counters. Those of an earlier day are sent once more when they grew after their last event. */
+/** Today's counters. Those of an earlier day are sent first, if they have changed since their last event. */
 function _posWaitLoad(): WaitCounters {
   const day = localDay(new Date());
   const storedCounters = readStoredJson<WaitCounters>(KEY);
@@ -65,7 +65,7 @@ function _posWaitSend(): void {
     _posWaitEmit(record);
     writeStoredJson(KEY, { ...record, _dirty: 0 });
   } catch {
-    // The next send brings the same counters.
+    // The counters are still stored, so the next event contains them.
   }
 }
 
@@ -74,7 +74,7 @@ export function startWaitSummary(): void {
   setInterval(_posWaitSend, SEND_EVERY_MS);
 }
 
-/** Time-out, no network, an answer that is no JSON, a refusing status, or something else. */
+/** Time-out, no connection, an answer that is no JSON, an error status, or something else. */
 export function posNetErrKind(error: unknown): 'to' | 'net' | 'parse' | 'http' | 'oth' {
   if (!(error instanceof Error)) return 'oth';
   if (error.name === 'AbortError') return 'to';
@@ -83,7 +83,7 @@ export function posNetErrKind(error: unknown): 'to' | 'net' | 'parse' | 'http' |
   return error.message.startsWith('HTTP ') ? 'http' : 'oth';
 }
 
-/** Asks the host to look at the link at once. A server that answered, however badly, is no reason to. */
+/** Asks the host to check the connection at once, but only if no answer came. An error is an answer. */
 export function posConnDoubt(error: unknown, source?: string): void {
   if (!isDesktop() || !posFlag('conn_doubt') || !['to', 'net'].includes(posNetErrKind(error))) return;
   window.DesktopBridge?.connDoubt?.(source ?? '').catch(() => undefined);

@@ -3,7 +3,7 @@ import { readStoredText, writeStoredText } from '../../lib/storage.ts';
 
 const ZOOM_KEY = 'posZoomLevel';
 
-/** In the program the host switches and remembers the choice; in a browser the page does it itself. */
+/** The host switches the main window to full screen and remembers that. In a browser the page does it. */
 export function toggleFullscreen(): void {
   const host = window.DesktopBridge;
   if (host?.toggleFullscreen) host.toggleFullscreen();
@@ -11,7 +11,7 @@ export function toggleFullscreen(): void {
   else document.documentElement.requestFullscreen();
 }
 
-/** Follows the browser's own full screen. */
+/** Updates the button after the browser has entered or left full screen. */
 export function updateFullscreenButton(): void {
   const button = document.querySelector<HTMLElement>('.pos-fullscreen-btn') ?? findById('fullscreenBtn');
   if (!button) return;
@@ -41,12 +41,12 @@ export async function initZoom(): Promise<void> {
   if (!host?.getZoom) return;
   const storedPercent = Number(readStoredText(ZOOM_KEY));
   const percent = storedPercent || 100;
-  // The window still has the zoom of the page before, and the online and the offline page remember their own.
+  // The online and the offline page each remember a zoom. The main window still has that of the last page.
   if (storedPercent || (await host.getZoom()) !== 1) await host.setZoom?.(percent / 100);
   updateZoomDisplay(percent);
 }
 
-/** Ten percent up or down; 0 brings the ordinary size back. */
+/** Changes the zoom by so many percent. 0 restores the normal size. */
 export async function changeZoom(delta: number): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.setZoom) return;

@@ -1,13 +1,14 @@
+/** Covers the offline page until its styles are loaded. */
 import { findById } from '../../lib/dom.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 
-/** A till with a broken stylesheet must still sell. */
+/** After this time the page appears without its styles, because the till must be able to sell. */
 const MAX_WAIT_MS = 3000;
 
 function revealPage(): void {
   document.body.classList.remove('pos-loading');
   document.querySelector('.pos-curtain')?.remove();
-  // While the page was hidden, the field could not take the focus by itself.
+  // The search field could not get the focus while the page was hidden.
   focusSearchInput();
 }
 

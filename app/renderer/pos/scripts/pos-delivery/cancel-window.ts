@@ -19,7 +19,7 @@ const nextOpening = createLatestTracker();
 
 defineWindow('deliveryCancelModal', { close: closeDeliveryCancelModal });
 
-/** The order may have been paid since the list came: the main key waits until that is known. */
+/** The order may have been paid since the list was loaded. The button is disabled until the till knows. */
 export async function cancelDeliveryOrder(id: number): Promise<void> {
   if (refuseWhilePaying(id)) return;
   const isLatest = nextOpening();
@@ -42,7 +42,7 @@ export async function cancelDeliveryOrder(id: number): Promise<void> {
   setSubmitDisabled(false);
 }
 
-/** A receipt is refunded only once, and never with what the delivery cost. */
+/** A receipt can be refunded only once, and a refund never contains the cost of the delivery. */
 async function moneyToReturnText(order: DeliveryOrder): Promise<string> {
   const refund = await findRefundOfOrder(order);
   if (!refund) return RETURN_MONEY_TEXT;

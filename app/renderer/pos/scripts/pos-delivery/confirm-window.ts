@@ -7,7 +7,7 @@ interface Confirmation {
   title?: string;
   text?: string;
   okLabel?: string;
-  /** A class of the OK key. */
+  /** A CSS class of the OK button. */
   okStyle?: string;
   action(): unknown;
 }

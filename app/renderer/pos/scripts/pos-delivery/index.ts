@@ -1,4 +1,7 @@
-/** Orders that a courier carries out. They live on the shop server, so only its page has them. */
+/**
+ * Orders that a courier delivers. They are kept on the server, so only the online page has them. The shown
+ * list can be old, so the till reads an order again before it is paid or cancelled.
+ */
 import { addFormListeners } from './form/recipient.ts';
 
 export {

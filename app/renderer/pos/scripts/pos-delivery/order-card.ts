@@ -1,4 +1,4 @@
-/** One order in the list: which one, for whom, and what to do now. */
+/** One order in the list, with the buttons for its next steps. */
 import { makeElement } from '../../../lib/elements.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 import { icon, makeButton } from '../../lib/small-elements.ts';
@@ -78,7 +78,7 @@ function recipientBlock(order: DeliveryOrder): HTMLElement {
   );
 }
 
-/** Above the next step and the payment, below the slip and the cancellation. Each of them reloads the list. */
+/** Upper row: the next step and the payment. Lower row: the courier's paper and the cancellation. */
 function actionButtonRows(order: DeliveryOrder): HTMLElement[][] {
   const { id, status } = order;
   const slipButton = makeButton('btn', () => window.reprintDeliveryReceipt?.(id), icon('printer'), 'Чек');

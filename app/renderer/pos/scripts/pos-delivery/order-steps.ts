@@ -1,4 +1,4 @@
-/** From the kitchen to the courier and back. */
+/** The steps of an order: cooking, courier, end or cancellation. */
 import { changeIdempotently } from '../../lib/idempotent-change.ts';
 import type { Reply } from '../../lib/server.ts';
 import { isUnanswered } from '../../lib/unanswered-requests.ts';
@@ -9,7 +9,7 @@ import { askDeliveryServer, type DeliveryOrder, fetchOrder, showReplyError } fro
 import { loadDeliveryOrders } from './order-list.ts';
 import { refuseWhilePaying } from './payment/running-payments.ts';
 
-/** Each step by its request, and the status in which it leaves the order. */
+/** For each step, named as in its request, the status of the order after it. */
 const statusAfterStep = {
   'start-cooking': 'preparing',
   ship: 'shipped',
@@ -28,7 +28,7 @@ function requestStep<Fields>(id: number, step: OrderStep, body?: object): Promis
   );
 }
 
-/** `doneText` is said when the server has taken the step. */
+/** Shows `doneText` if the server has accepted the step. */
 export async function runStep(
   id: number,
   step: OrderStep,
@@ -51,7 +51,7 @@ export function startCookingOrder(id: number, silent = false): void {
 }
 
 export function shipOrder(id: number): void {
-  // The slip would ask for money that may be in the drawer.
+  // The courier's paper would ask the customer for money that may be paid already.
   if (refuseWhilePaying(id)) return;
   openDeliveryConfirm({
     title: 'Выдать курьеру?',
@@ -61,7 +61,7 @@ export function shipOrder(id: number): void {
   });
 }
 
-/** The courier must not leave without the paper that says what to collect. */
+/** The courier needs the paper, because it says how much money to collect. */
 async function shipAndPrintSlip(id: number): Promise<void> {
   const reply = await requestStep<{ print_data: DeliveryOrder }>(id, 'ship');
   const { success, print_data } = reply.answer;

@@ -1,4 +1,4 @@
-/** An order lives on the shop server, which decides every step of it. */
+/** Requests for orders. The server keeps the orders, and decides about each of their steps. */
 import type { PaperOrder } from '../../../../receipts/courier.ts';
 import { askServer, type Reply, type RequestOptions } from '../../lib/server.ts';
 import { isUnanswered } from '../../lib/unanswered-requests.ts';
@@ -11,7 +11,7 @@ export interface DeliveryOrder extends PaperOrder {
 }
 
 export const NO_CONNECTION_TEXT = 'Ошибка соединения';
-/** A payment waits for the fiscal operator. What is still silent after this counts as unanswered. */
+/** Long, because a payment waits for the fiscal operator. After this time a request counts as unanswered. */
 export const ANSWER_TIMEOUT_MS = 30_000;
 const READ_TIMEOUT_MS = 5000;
 
@@ -28,7 +28,7 @@ export function showReplyError(reply: Reply, defaultText = 'Ошибка'): void
   showToast(isUnanswered(reply) ? NO_CONNECTION_TEXT : reply.answer.error || defaultText, 'error');
 }
 
-/** The order as it stands now, whatever the list says; null when that can't be learnt. */
+/** The current state of an order, because the list can be old. Null if it can't be read. */
 export async function fetchOrder(id: number, timeoutMs = READ_TIMEOUT_MS): Promise<DeliveryOrder | null> {
   const { answer } = await askDeliveryServer<{ order: DeliveryOrder }>(String(id), { timeoutMs });
   return (answer.success && answer.order) || null;

@@ -8,7 +8,7 @@ import { deliveryScanTarget } from './form/goods.ts';
 import { openOrderForm } from './form/order-form.ts';
 import { loadDeliveryOrders, setDeliveryFilter } from './order-list.ts';
 
-/** While the page bears it, the on-screen keyboard is small enough to leave the form in view. */
+/** While the page has this class, the on-screen keyboard is so small that the form stays visible. */
 const COMPACT_KEYBOARD = 'dlv-kb-compact';
 
 defineWindow('deliveryModal', {
@@ -39,7 +39,7 @@ export function closeDeliveryModal(): void {
 export async function switchDeliveryView(view: 'list' | 'new'): Promise<void> {
   const isList = view === 'list';
   const wasForm = isVisible(findById('deliveryFormView'));
-  // A stray touch on the open tab must not cost the order that is being typed.
+  // A touch on the tab that is already open must not clear the typed order.
   if (!isList && wasForm) return;
   closeShownKeyboard();
   setShown('deliveryListView', isList);
@@ -47,6 +47,6 @@ export async function switchDeliveryView(view: 'list' | 'new'): Promise<void> {
   findById('deliveryTabList')?.classList.toggle('active', isList);
   findById('deliveryTabNew')?.classList.toggle('active', !isList);
   if (!isList) openOrderForm();
-  // After a look at the cancelled ones she would not see the order that she has just made.
+  // After the form, show the active orders. With another filter the new order would not be visible.
   else await (wasForm ? setDeliveryFilter('active') : loadDeliveryOrders());
 }

@@ -1,4 +1,4 @@
-/** The slip beside the goods: what is ordered, and under it what goes back in exchange. */
+/** The list beside the goods: the ordered goods, and below them the goods that go back in exchange. */
 import { makeElement } from '../../../lib/elements.ts';
 import { findById, setShown, setText, withTengeSign } from '../../lib/dom.ts';
 import { icon, makeIconButton, showAreaNote } from '../../lib/small-elements.ts';
@@ -6,7 +6,7 @@ import { exchangeLines, lineAmount, orderLines, orderTotal, type SupplyCartEntry
 import { _formatMoney, formatTengeAndTiyn, quantityText } from './texts.ts';
 import { drawWizardFrame } from './wizard-frame.ts';
 
-/** A longer sum fits the slip only in smaller figures, and one in millions with tiyn in the smallest. */
+/** Long sums need smaller digits. Sums in millions with tiyn need the smallest. */
 const sizeClassOf = ({ length }: string) => (length > 10 ? ' longer' : length > 7 ? ' long' : '');
 
 export function _renderCart(): void {

@@ -1,4 +1,4 @@
-/** The first step: by when the goods are to be brought. */
+/** The first step: the day on which the supplier must bring the goods. */
 import { findById, setShown, setText } from '../../lib/dom.ts';
 import { fieldText, setFieldText } from '../../lib/fields.ts';
 import { markActive } from '../../lib/small-elements.ts';
@@ -22,7 +22,7 @@ export function csrCustomDateChanged(): void {
   goToSupplierStep();
 }
 
-/** The day of a draft, also one that has passed; empty for no date at all. */
+/** Shows the day of a draft, even if that day is over. An empty text means no date. */
 export function setRequestDate(day: string): void {
   const mode = day === _todayLocalISO() ? 'today' : day === _tomorrowLocalISO() ? 'tomorrow' : 'custom';
   setFieldText(DATE_FIELD, mode === 'custom' ? day : '');
@@ -40,7 +40,7 @@ function setDateMode(mode: DateMode | null): void {
   drawWizardFrame();
 }
 
-/** For a new request the choice itself is the step; whoever changes a draft may want only this. */
+/** Only for a new request. In a draft, the cashier may want to change nothing but the date. */
 function goToSupplierStep(): void {
   if (state.step === 1 && state.editingId === null) csrGoToStep(2);
 }

@@ -1,4 +1,4 @@
-/** The request as one sheet that fits the screen: a photo of it is enough for the supplier. */
+/** The whole request on one screen, so that a photo of it is enough for the supplier. */
 import { makeElement } from '../../../lib/elements.ts';
 import { currentCashier } from '../../lib/context.ts';
 import { icon } from '../../lib/small-elements.ts';

@@ -1,4 +1,4 @@
-/** The cashier's requests. She may change or delete one until the administrator begins to work on it. */
+/** The cashier's saved requests. They can be changed or deleted until the administrator works on them. */
 import { makeElement } from '../../../lib/elements.ts';
 import { findById, isVisible, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
@@ -39,12 +39,12 @@ async function fetchDrafts(): Promise<DraftRow[] | null> {
   return ok && Array.isArray(answer.drafts) ? answer.drafts : null;
 }
 
-/** A list that can't be had stops no new request. */
+/** Returns an empty list if it can't be loaded, so that the cashier can make a new request all the same. */
 export async function loadDrafts(): Promise<DraftRow[]> {
   return (await fetchDrafts()) ?? [];
 }
 
-/** Without any the wizard begins at once. */
+/** Without drafts, a new request begins at once. */
 export function showDrafts(rows: DraftRow[]): void {
   drafts = rows;
   setText('csrDraftsCount', rows.length);

@@ -21,7 +21,7 @@ const SEARCH_FIELD = 'csrProductSearch';
 
 const nextGoodsLoad = createLatestTracker();
 
-/** With the answer that is under way: it would put one supplier's goods into another's request. */
+/** Also ignores an awaited answer. It would show the old supplier's goods in the request to the new one. */
 export function clearSupplierGoods(): void {
   nextGoodsLoad();
   Object.assign(state, { supplierProducts: [], productSearchTerm: '', cart: new Map() });
@@ -51,15 +51,15 @@ export function csrFilterProducts(text: string): void {
   _renderProductsGrid();
 }
 
-/** From the cable, and from the keyboard when the search has no cursor: nothing is sold behind the request. */
+/** Gets the scans that no text field takes. They must not add goods to the receipt behind the window. */
 export function findScannedGoods(code: string, finished: boolean): void {
   const field = findById<HTMLInputElement>(SEARCH_FIELD)!;
   if (listOpenWindows().at(-1)?.id !== 'supplyRequestModal' || !isVisible(field)) {
-    // A hand types no more digits into a quantity.
+    // A shorter text can be a quantity that the cashier has typed.
     if (finished && code.length > 4) showReason('Товары для заявки сканируйте на шаге «Товары»');
     return;
   }
-  // The next letter joins a begun word. A whole code is replaced by the next one.
+  // If Enter has not come, the cashier can go on typing the word. A whole code is replaced by the next scan.
   if (!finished) field.focus();
   setFieldText(SEARCH_FIELD, code);
   csrFilterProducts(code);
@@ -119,7 +119,7 @@ export function csrOpenQtyModal(id: number): void {
   if (product) askQuantity(product, state.cart.get(id)?.qty, (qty) => setCartQuantity(product, qty));
 }
 
-/** Anything but a quantity above 0 takes the line out. */
+/** Without a quantity above 0, the line is removed. */
 function setCartQuantity(product: SupplierProduct, qty: number): void {
   const isExchange = state.cart.get(product.id)?.isExchange ?? false;
   if (qty > 0) state.cart.set(product.id, { product, qty, isExchange });

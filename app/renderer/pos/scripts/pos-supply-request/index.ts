@@ -1,4 +1,4 @@
-/** The cashier asks a supplier for goods. The request is kept on the shop server, so only its page has this. */
+/** Requests to suppliers for new goods. They are kept on the server, so only the online page has them. */
 export { csrToggleExchange } from './cart.ts';
 export { csrCustomDateChanged, csrSelectDate } from './date-step.ts';
 export { csrCloseDeleteConfirm, csrConfirmDelete, csrDeleteDraft } from './drafts.ts';

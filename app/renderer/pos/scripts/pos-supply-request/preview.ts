@@ -1,4 +1,4 @@
-/** The last look at the request, and the only place from which it is sent. */
+/** Shows the whole request. Only from here it can be sent. */
 import { findById, setText } from '../../lib/dom.ts';
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
@@ -46,7 +46,7 @@ export function csrClosePreview(): void {
   showWindow('csrPreviewModal', false);
 }
 
-/** Its key lies where the one that opens the preview was: a double touch would send the request unseen. */
+/** This button appears where the preview's button was. A double touch must not send the request unread. */
 export async function csrSubmitFromPreview(click?: MouseEvent): Promise<void> {
   if (!isSecondTouch(click)) await csrSubmitRequest();
 }
@@ -71,7 +71,7 @@ export async function csrSubmitRequest(): Promise<void> {
   if (!reply.ok || !reply.answer.success) return showReplyError(reply, refused);
   tokens.forget();
   showToast(`Заявка №${reply.answer.number} ${done}`);
-  // Each request has a cart of its own: one that was begun meanwhile stays.
+  // If the cashier has begun another request meanwhile, there is a new cart, and the window stays open.
   if (state.cart !== sentCart) return;
   csrClosePreview();
   closeSupplyRequestModal();

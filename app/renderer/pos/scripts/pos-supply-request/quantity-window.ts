@@ -1,4 +1,4 @@
-/** How much of weighed goods. Only its own keys type here: a scan must not become a weight. */
+/** Asks for the weight of weighed goods. Only the window's buttons work: a scan must not become a weight. */
 import { setText } from '../../lib/dom.ts';
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';

@@ -2,7 +2,7 @@ import { askServer, type Reply, type RequestOptions } from '../../lib/server.ts'
 import { showToast } from '../pos-core/index.ts';
 
 export const REQUESTS_PATH = '/api/pos/cashier-supply-request';
-/** No key closes these windows, so none of them may wait for ever. */
+/** Escape doesn't close these windows, so no request may wait for ever. */
 const ANSWER_TIMEOUT_MS = 30_000;
 
 /** `requestName` names the request in the log. */

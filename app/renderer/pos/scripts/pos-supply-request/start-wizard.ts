@@ -1,4 +1,4 @@
-/** How the wizard begins: empty, or with a draft. */
+/** Opens the wizard, either empty or with a draft. */
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
 import { setRequestDate } from './date-step.ts';
 import { _loadSupplierProducts, _renderProductsGrid, clearSupplierGoods } from './goods.ts';
@@ -24,10 +24,10 @@ interface DraftAnswer {
   })[];
 }
 
-/** Every beginning drops the answers that an earlier one waits for: they would overwrite what was typed since. */
+/** When another request is opened, answers for the earlier one are ignored. They would overwrite new data. */
 const nextRequest = createLatestTracker();
 
-/** The result tells later whether this is still the request in the window. */
+/** Returns a function that tells later whether the window still shows this request. */
 export function _resetWizardState(): () => boolean {
   Object.assign(state, createEmptyRequest());
   setRequestDate('');
@@ -60,7 +60,7 @@ export async function csrEditDraft(id: number): Promise<void> {
   _renderProductsGrid();
 }
 
-/** What the supplier's list lacks gets a tile all the same, or it could not be changed. */
+/** Adds the product to the supplier's list if it is missing there. Without a tile it could not be changed. */
 function addDraftItem({
   product_id: id,
   product_name: name,

@@ -1,4 +1,4 @@
-/** The request that is being made. Closing the window keeps it; the next opening begins anew. */
+/** The request in the window. It is cleared when the window is opened again, not when it is closed. */
 import { amountOrZero } from '../../lib/amounts.ts';
 import { localDay } from '../../lib/format.ts';
 
@@ -20,7 +20,7 @@ export interface SupplierProduct {
 export interface SupplyCartEntry {
   product: SupplierProduct;
   qty: number;
-  /** To be handed back to the supplier: it stands on the document, and is never sent. */
+  /** True for goods that go back to the supplier. They are on the document, but not sent to the server. */
   isExchange: boolean;
 }
 
@@ -68,13 +68,13 @@ export function _tomorrowLocalISO(): string {
   return localDay(day);
 }
 
-/** Worked out at every reading: "today" that was chosen before midnight means the new day after it. */
+/** Calculated at each call, because "today" means another day after midnight. */
 export function _resolveDateISO(): string {
   if (state.selectedDate === 'today') return _todayLocalISO();
   return state.selectedDate === 'tomorrow' ? _tomorrowLocalISO() : state.customDateStr;
 }
 
-/** What must still be said before a step can be reached, 4 being the sending; empty when nothing. */
+/** What the cashier must choose before this step, empty if nothing is missing. Step 4 is the sending. */
 export function missingTextForStep(step: number): string {
   if (step > 1 && !_resolveDateISO()) return 'Выберите дату';
   if (step > 2 && !state.selectedSupplier) return 'Выберите поставщика';

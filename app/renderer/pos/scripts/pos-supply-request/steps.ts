@@ -8,7 +8,7 @@ export function csrGoToStep(step: WizardStep): void {
   closeShownKeyboard();
   state.step = step;
   drawWizardFrame();
-  // So a load that failed is tried again by going back and on.
+  // If the goods could not be loaded, the cashier can go back and forward to try again.
   if (step === 3 && state.supplierProducts.length === 0) _loadSupplierProducts();
 }
 

@@ -1,4 +1,4 @@
-/** The second step: a recent supplier, one found by name, or one from the whole list. */
+/** The second step: the cashier chooses a recent supplier, searches by name, or opens the whole list. */
 import { makeElement } from '../../../lib/elements.ts';
 import { findById, setShown, setText } from '../../lib/dom.ts';
 import { closeShownKeyboard, fieldText, setFieldText } from '../../lib/fields.ts';
@@ -25,7 +25,7 @@ const nextListLoad = createLatestTracker();
 
 defineWindow('csrSupplierPickerModal', { keys: 'own' });
 
-/** After a failure the list of an earlier opening stays in use. */
+/** If loading fails, the list from an earlier opening stays in use. */
 export async function loadSuppliers(): Promise<void> {
   const isLatest = nextListLoad();
   const reply = await askSupplyServer<{ suppliers: SupplierSuggestion[] }>(
@@ -70,7 +70,7 @@ function drawSupplierBadges(): void {
   else showAreaNote(BADGES_AREA, 'Нет поставщиков — добавьте их в админке');
 }
 
-/** The goods and the cart belong to their supplier. `typed` is what the field holds without one. */
+/** Another supplier clears the goods and the cart. Without a supplier, `typed` is the text of the field. */
 export function setSupplier(supplier: SupplierSuggestion | null, typed = ''): void {
   if (supplier?.id !== state.selectedSupplier?.id) clearSupplierGoods();
   state.selectedSupplier = supplier;

@@ -11,7 +11,7 @@ import { state } from './state.ts';
 import { loadSuppliers } from './supplier-step.ts';
 import { showRequestView } from './wizard-frame.ts';
 
-// A request of forty lines is not lost to one Escape, and what is scanned for it is not sold.
+// Escape must not close the window, because a long request would be lost. Scans must not go to the receipt.
 defineWindow('supplyRequestModal', { keys: 'own', scan: findScannedGoods, serial: findScannedGoods });
 
 export async function openSupplyRequestModal(): Promise<void> {
@@ -26,7 +26,7 @@ export async function openSupplyRequestModal(): Promise<void> {
   await loadSuppliers();
 }
 
-/** The next opening begins anew. */
+/** Asks before a request with goods is closed, because the next opening begins with an empty one. */
 export function csrAskToClose(): void {
   if (state.cart.size === 0) closeSupplyRequestModal();
   else

@@ -1,4 +1,4 @@
-/** What stands around the steps: the crumbs above, the keys below. */
+/** The parts around the steps: the overview of the request above, and the buttons below. */
 import { findById, setEnabled, setShown, setText } from '../../lib/dom.ts';
 import { _resolveDateISO, missingTextForStep, orderLines, state } from './state.ts';
 import { _formatDateLabel } from './texts.ts';
@@ -12,7 +12,7 @@ export function showRequestView(view: View): void {
   drawWizardFrame();
 }
 
-/** After every change of the step, the date, the supplier or the cart. */
+/** Call this after every change of the step, the date, the supplier or the cart. */
 export function drawWizardFrame(): void {
   const step = shownView === 'wizard' ? state.step : 0;
   setShown('csrWaiting', shownView === 'waiting');

@@ -1,4 +1,4 @@
-/** Goods without typing. A catalogue is too long for one grid, so products come only with their category. */
+/** Lets the cashier choose goods by category. The whole catalogue would be too long for one list. */
 import type { Product } from '../../../../../records/product.ts';
 import { makeElement } from '../../../../lib/elements.ts';
 import { countWithNoun } from '../../../../lib/plural.ts';
@@ -36,10 +36,10 @@ const categoryLabel = (category: Category) =>
 
 export function setDeliveryProductSource(source: 'all' | 'quick'): Promise<void> {
   _deliveryProductSource = source;
-  // What was found would lie over the categories.
+  // Otherwise the found products would cover the categories.
   _clearProductSearch();
   markActive('.dlv-source-tab', ({ id }) => id === (source === 'quick' ? 'dlvSourceQuick' : 'dlvSourceAll'));
-  // The two sources number their categories apart: a chip of the one must not be asked of the other.
+  // Remove the old categories at once: the two sources use the same ids for different categories.
   showAreaNote(CHIPS_AREA, 'Загрузка...');
   selectDeliveryCategory();
   return source === 'quick' ? loadDeliveryQuickCategories() : loadDeliveryCategories();
@@ -51,7 +51,7 @@ export async function loadDeliveryCategories(): Promise<void> {
   if (!isLatest()) return;
   if (failure) showAreaNote(CHIPS_AREA, FAILED_TEXT, true);
   else if (!answer.success) showAreaNote(CHIPS_AREA, 'Не удалось загрузить категории');
-  // 0 stands for all products at once.
+  // Category 0 has all products at once.
   else showCategoryChips((answer.categories ?? []).filter(({ id }) => id !== 0));
 }
 

@@ -44,12 +44,15 @@ export async function submitDeliveryOrderAndPay(): Promise<void> {
   if (!order) return;
   showToast(`Заказ ${order.order_number} создан, открываю оплату...`);
   await switchDeliveryView('list');
-  // While the list was on its way the cashier may have turned to another order, or another customer.
+  // While the list was loading, the cashier may have opened another order or gone back to the receipt.
   if (listOpenWindows().at(-1)?.id === 'deliveryModal')
     openDeliveryPayment(order.order_id, Number(order.total));
 }
 
-/** Answers the order when it is the one that the form shows. An unanswered request goes first, word for word. */
+/**
+ * Returns the created order if it is the same as in the form. An earlier request without an answer is sent
+ * again instead, without any change.
+ */
 async function createOrder(): Promise<CreatedOrder | null> {
   if (_deliveryCreateInflight) return null;
   closeShownKeyboard();

@@ -1,4 +1,4 @@
-/** The slip at the right: the order's lines, the delivery cost and the sum. */
+/** The right part of the form: the order's lines, the delivery cost and the total. */
 import type { ChosenComponent, Product } from '../../../../../records/product.ts';
 import { makeElement } from '../../../../lib/elements.ts';
 import { formatTenge, setAmount } from '../../../lib/amounts.ts';
@@ -11,7 +11,7 @@ import { type DeliveryCartLine, findLineWithoutChoice, lineTotal, orderDraft } f
 import { parseCost } from './phone-and-cost.ts';
 import { _refreshDeliveryTileBadges, productPrice, productUnit } from './product-tiles.ts';
 
-/** A hand that counts its touches leaves no longer pause. */
+/** The longest pause between two touches of a cashier who counts them. */
 const SLOW_TOUCH_MS = 600;
 
 export function _addProductToDeliveryCart(
@@ -45,7 +45,7 @@ export function updateDeliveryCartQty(index: number, step: number): void {
   if (line.quantity > 0) _renderDeliveryCart();
   else {
     removeFromDeliveryCart(index);
-    // One touch too many would be the next line's, which comes up under the finger.
+    // The next line moves under the finger. One touch too many must not change that line.
     const stopSecondTouch = (next: MouseEvent) =>
       isSecondTouch(next, SLOW_TOUCH_MS) && next.stopPropagation();
     findById('deliveryCart')?.addEventListener('click', stopSecondTouch, { capture: true, once: true });

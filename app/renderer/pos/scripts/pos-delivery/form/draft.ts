@@ -1,4 +1,4 @@
-/** The order that is being typed. It has nothing to do with the receipt on the sale screen. */
+/** The order in the form. It has nothing to do with the receipt on the sale screen. */
 import type { ChosenComponent } from '../../../../../records/product.ts';
 import { roundToHundredths } from '../../../lib/money.ts';
 import type { SentOrder } from './unanswered-order.ts';
@@ -12,7 +12,7 @@ export interface DeliveryCartLine {
   chosen_components: ChosenComponent[] | null;
 }
 
-/** All that the form says at one moment. */
+/** The content of the form at one moment. */
 export interface OrderForm {
   recipient_name: string;
   recipient_phone: string;
@@ -28,10 +28,13 @@ export interface OrderForm {
 
 export const orderDraft = {
   lines: [] as DeliveryCartLine[],
-  /** The entry of the address book that was taken. */
+  /** The chosen entry of the address book. */
   customerId: null as number | null,
   cost: 0,
-  /** What has left of it without the shop's own word. It may be made, so a corrected one goes under its token. */
+  /**
+   * The order as it was sent without a clear answer. The server may have created it. So a corrected order is
+   * sent with the same token.
+   */
   unconfirmedOrder: undefined as SentOrder | undefined,
 };
 
@@ -40,6 +43,6 @@ export const lineTotal = ({ price, quantity }: DeliveryCartLine) => roundToHundr
 export const formTotal = ({ lines, delivery_cost }: OrderForm) =>
   roundToHundredths(lines.reduce((sum, line) => sum + lineTotal(line), delivery_cost));
 
-/** Lines with a choice stay apart: each has its own. */
+/** A bundle with chosen components is never found, because each choice has a line of its own. */
 export const findLineWithoutChoice = (productId: number) =>
   orderDraft.lines.find((line) => line.product_id === productId && !line.chosen_components);

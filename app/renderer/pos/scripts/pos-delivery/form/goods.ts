@@ -1,4 +1,4 @@
-/** The search for goods, and the tap on a tile. */
+/** Searches goods for the order, and adds a product when its tile is touched. */
 
 import type { ChosenComponent, Product } from '../../../../../records/product.ts';
 import { findById, isVisible, setShown } from '../../../lib/dom.ts';
@@ -14,7 +14,7 @@ import { createTypedSearch } from './typed-search.ts';
 
 const SEARCH_FIELD = 'deliveryProductSearch';
 const RESULTS_AREA = 'deliveryProductResults';
-/** So long a second touch on a found product means the same one. */
+/** The found products stay for so long after a touch. So a second touch adds the same product again. */
 const RESULTS_STAY_MS = 1000;
 
 let searchEndTimer: ReturnType<typeof setTimeout> | undefined;
@@ -35,20 +35,23 @@ export function searchProductForDelivery(text: string): void {
   setDeliverySource(text ? 'search' : 'cats');
 }
 
-/** Who scans over a new order means the order: behind the orders the goods would wait unseen for the next customer. */
+/**
+ * In the order form, a scan searches goods for the order. On the list of orders it is ignored: otherwise the
+ * goods would be added to the receipt behind the list.
+ */
 export function deliveryScanTarget(): ScanTarget {
   if (!isVisible(findById('deliveryFormView'))) return 'ignored';
   const field = findById<HTMLInputElement>(SEARCH_FIELD)!;
   return (code, finished) => {
     if (!isVisible(field)) {
-      // Keys that missed the recipient's fields.
+      // No scan: the cashier has typed beside the recipient's fields.
       if (!finished) return;
       showDeliveryPart('goods');
     }
     setFieldText(field.id, code);
     searchProductForDelivery(code);
     field.focus();
-    // The next code replaces a whole one, and the next letter joins a begun word.
+    // The next scan replaces a whole code. If Enter has not come, the cashier can go on typing the word.
     if (finished) field.select();
   };
 }
@@ -58,7 +61,7 @@ export function _clearProductSearch(): void {
   searchProductForDelivery('');
 }
 
-/** The categories would come back under the finger. */
+/** Ends the search a little later. Otherwise the categories would appear under the finger at once. */
 function endProductSearchSoon(): void {
   setFieldText(SEARCH_FIELD, '');
   searchProducts('');

@@ -1,4 +1,4 @@
-/** The form as a whole: what it says, and when it is emptied. */
+/** Reads the form, fills it, and decides when it is emptied. */
 import { findById, setShown } from '../../../lib/dom.ts';
 import { fieldText, setFieldText } from '../../../lib/fields.ts';
 import { setDeliveryProductSource } from './categories.ts';
@@ -7,7 +7,7 @@ import { type OrderForm, orderDraft } from './draft.ts';
 import { clearAddressBookSearch, drawRecipientCrumb, showDeliveryPart } from './recipient.ts';
 import { findUnansweredOrder, forgetStuckOrder, isStuckForGood } from './unanswered-order.ts';
 
-/** The request's texts by the ids of their fields. */
+/** The text fields of the form, by their names in the request. */
 const textFieldIds = {
   recipient_name: 'deliveryRecipientName',
   recipient_phone: 'deliveryRecipientPhone',
@@ -17,11 +17,11 @@ const textFieldIds = {
   notes: 'deliveryNotes',
 };
 
-/** The form holds what the cashier has typed since the page was loaded. */
+/** True if the form was opened since the page was loaded. So it may contain what the cashier has typed. */
 let isFilled = false;
 let isKeptOnce = false;
 
-/** Lets the cashier go to the list and come back to what she has typed. */
+/** Keeps the typed data for the next opening, so that the cashier can look at the list in between. */
 export function setFormKeptOnce(isKept: boolean): void {
   isKeptOnce = isKept;
 }
@@ -55,7 +55,7 @@ export function readOrderForm(): OrderForm {
   };
 }
 
-/** Without a form to bring back, everything is emptied. */
+/** Shows an earlier form again. Without one, all fields are emptied. */
 function fillOrderForm(form?: OrderForm): void {
   for (const [name, id] of Object.entries(textFieldIds))
     setFieldText(id, form?.[name as keyof typeof textFieldIds] ?? '');

@@ -12,11 +12,11 @@ test.each([
   ['123', '+7 (123)'],
   ['870', '+7 (70'],
   ['нет', ''],
-])('the phone %j reads %j, and stays so when it is masked again', (typed, masked) => {
+])('the phone number %j becomes %j, and stays unchanged when it is formatted again', (typed, masked) => {
   expect(formatPhone(typed)).toBe(masked);
   expect(formatPhone(masked)).toBe(masked);
 });
 
-test('the delivery cost is the leading number of what was typed', () => {
+test('the delivery cost is the first number in the typed text', () => {
   expect(['1 500,50', 'abc', '-300', '1,5,6'].map(parseCost)).toEqual([1500.5, 0, 300, 1.5]);
 });

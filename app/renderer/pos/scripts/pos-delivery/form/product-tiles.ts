@@ -5,7 +5,7 @@ import { findById } from '../../../lib/dom.ts';
 import { makeButton } from '../../../lib/small-elements.ts';
 import { findLineWithoutChoice } from './draft.ts';
 
-/** Every product that was shown, so that a tap needs no request. */
+/** Every product that was shown, so that a touch on its tile needs no request. */
 export const _deliveryProductsCache = new Map<number, Product>();
 
 export const productPrice = (product: Product) => Number(product.price || product.sale_price) || 0;
@@ -17,7 +17,7 @@ export function showProductTiles(area: string, products: Product[]): void {
   _refreshDeliveryTileBadges();
 }
 
-/** No stock or no price only warns: the server decides when the order is made. */
+/** A product without stock or price is only marked. The server decides when the order is created. */
 function _renderDeliveryTile(product: Product): HTMLElement {
   const { id, name, stock_quantity: stock } = product;
   const badUnless = (isGood: boolean) => ({ className: isGood ? '' : 'bad' });

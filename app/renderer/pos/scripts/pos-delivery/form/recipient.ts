@@ -1,4 +1,4 @@
-/** Who gets the order and where. The address book is not the list of customers who buy on debt. */
+/** Who gets the order, and where. This address book is not the list of customers with debts. */
 import { makeElement } from '../../../../lib/elements.ts';
 import { countWithNoun } from '../../../../lib/plural.ts';
 import { findById, setShown, setText } from '../../../lib/dom.ts';
@@ -88,12 +88,12 @@ export function selectDeliveryCustomer({ id, name, phone, address }: DeliveryCus
   showToast(`Выбран: ${name ?? ''}`);
 }
 
-/** Only when the field is left: before the last digit nobody can tell the country's 7 from the operator's. */
+/** Called when the cashier leaves the field. Earlier, a first 7 could mean the country or the operator. */
 export function applyPhoneMask(fieldId: string): void {
   setFieldText(fieldId, formatPhone(fieldText(fieldId)));
 }
 
-/** The on-screen keyboard follows the touched field, and a touch beside the found customers puts them away. */
+/** The on-screen keyboard types into the touched field. A touch beside the found customers hides them. */
 export function addFormListeners(): void {
   const moveKeyboardToField = ({ target }: Event) => {
     if (!(target instanceof HTMLElement) || !target.matches('.pos-touch-input') || !isKeyboardShown()) return;
@@ -104,7 +104,8 @@ export function addFormListeners(): void {
   form?.addEventListener('focusin', moveKeyboardToField);
   form?.addEventListener('click', moveKeyboardToField);
   form?.addEventListener('input', drawRecipientCrumb);
-  // The digits stand at the right, and a touch beside them puts the cursor in front: Backspace found none.
+  // The digits are at the right end of the field. A touch beside them puts the cursor before them, where
+  // Backspace deletes nothing. So the whole text is selected.
   const costInput = findById<HTMLInputElement>('deliveryCostInput');
   costInput?.addEventListener('click', () => {
     costInput.select();
@@ -114,10 +115,10 @@ export function addFormListeners(): void {
   costInput?.addEventListener('beforeinput', () => {
     if (keyRun().text.length < 2) costBeforeRun = costInput.value;
   });
-  // Ahead of the field's own listener, which reckons the order's total.
+  // Runs before the field's own listener, which calculates the order's total.
   const restoreCostAfterScan = ({ timeStamp }: Event) => {
     const { text, lastAt } = keyRun();
-    // The keys of a screen are in no run: the latest one is older than they.
+    // `keyRun` doesn't know the on-screen keyboard. After such a key, its last key is older than this event.
     if (text.length < MIN_BARCODE_LENGTH || timeStamp - lastAt > HAND_KEY_MS) return;
     costInput!.value = costBeforeRun;
     showReason('Похоже, отсканирован штрихкод — стоимость доставки вернулась к прежней');

@@ -5,8 +5,8 @@ import { ANSWER_TIMEOUT_MS } from '../order.ts';
 const TYPING_PAUSE_MS = 250;
 
 /**
- * Call the result with a field's text at every change. The server is asked once the typing pauses, and only the
- * answer to the last text is shown. An empty text asks nothing and drops what is under way.
+ * Call the returned function with the field's text at every change. It asks the server when the cashier stops
+ * typing, and shows only the answer to the last text. An empty text ends the search.
  */
 export function createTypedSearch<Fields>(
   path: string,

@@ -1,4 +1,4 @@
-/** An order that has left the till without an answer. Typed anew, it would be cooked and carried out twice. */
+/** Keeps a new order that got no answer. If it were typed again, it could be cooked and delivered twice. */
 import { isStuck } from '../../../../../records/sale.ts';
 import {
   createUnansweredRequests,
@@ -16,9 +16,9 @@ export interface SentOrder extends RequestNote {
   at: number;
 }
 
-/** There is one form, so one note. */
+/** There is only one form, so one id is enough for the note. */
 const ORDER_NOTE_ID = 0;
-/** Nobody waits for yesterday's order: it must not be made now. */
+/** An older order must not be created any more, because nobody waits for it. */
 const REMEMBERED_MS = 12 * 3600_000;
 
 const unansweredOrders = createUnansweredRequests<SentOrder>('pos_delivery_unanswered_order');
@@ -29,10 +29,10 @@ export function findUnansweredOrder(): SentOrder | undefined {
   return unansweredOrders.noteFor(ORDER_NOTE_ID);
 }
 
-/** The server won't take it, and has had its time to make it after all: the list shows whether it did. */
+/** True if the order is stuck and can't be created late any more. The order list shows whether it exists. */
 export const isStuckForGood = (sent: SentOrder) => isStuck(sent) && !mayStillBeBooked(sent);
 
-/** The next customer begins with an empty form. */
+/** Called when the form is opened again, so that the next customer gets an empty form. */
 export function forgetStuckOrder(): void {
   const sent = findUnansweredOrder();
   if (sent && isStuckForGood(sent) && !unansweredOrders.isRunning(ORDER_NOTE_ID))
@@ -41,7 +41,7 @@ export function forgetStuckOrder(): void {
 
 export const isSameForm = (one: OrderForm, other: OrderForm) => JSON.stringify(one) === JSON.stringify(other);
 
-/** An order without an answer goes first, word for word. One that the server doesn't take may be changed. */
+/** An unanswered order is sent again unchanged. Only a stuck order can be replaced by a changed one. */
 export function chooseOrderToSend(form: OrderForm): SentOrder {
   const sent = findUnansweredOrder();
   if (sent && (!isStuck(sent) || isSameForm(sent.form, form))) return sent;
@@ -51,8 +51,8 @@ export function chooseOrderToSend(form: OrderForm): SentOrder {
 }
 
 /**
- * Somebody else's order is no change of this one. Either name or phone may have been corrected; where a phone is missing,
- * the address tells.
+ * An order for another customer is a new order, not a changed one. The cashier may have corrected the name or
+ * the phone, so one of them must be the same. If a phone is missing, the address counts instead.
  */
 function isSameCustomer(one: OrderForm, other: OrderForm): boolean {
   const isSameText = (field: 'recipient_name' | 'recipient_phone' | 'delivery_address') =>
@@ -62,12 +62,13 @@ function isSameCustomer(one: OrderForm, other: OrderForm): boolean {
 }
 
 /**
- * Under the token of an earlier version the shop may have answered with that one. An order that can't be read counts as
- * such: the cashier then looks into the list, and nothing goes to an old address.
+ * A changed order is sent with the token of its earlier version, so the server may have created that version.
+ * If the order can't be read, the result is false. Then the cashier looks at the list, and nothing is
+ * delivered to an old address.
  */
 export async function isCreatedAsSent({ form, isChanged }: SentOrder, orderId: number): Promise<boolean> {
   if (!isChanged) return true;
-  // Making it may have taken as long.
+  // The server may be slow, as it was when it created the order.
   const order = await fetchOrder(orderId, ANSWER_TIMEOUT_MS);
   if (!order || goodsText(order.items) !== goodsText(form.lines)) return false;
   const texts = Object.entries(form).filter(([, value]) => typeof value === 'string');

@@ -13,7 +13,10 @@ interface HistoryRow {
   has_refund?: boolean;
 }
 
-/** The history is that of the own shift, so what it lacks was paid elsewhere. Null when it can't be had. */
+/**
+ * Without a date, the server's history contains only the cashier's own shift. An order that it lacks was paid
+ * elsewhere. Null if the history can't be read.
+ */
 async function findHistoryRow(
   { receipt_number }: DeliveryOrder,
   query: string,
@@ -28,12 +31,12 @@ async function findHistoryRow(
   return row ?? (answer.sales && receipt_number ? 'elsewhere' : null);
 }
 
-/** What has gone back for an order, without its sum where that can't be read. */
+/** The refund of an order, or null. `total` is missing if it can't be read. */
 export async function findRefundOfOrder(order: DeliveryOrder): Promise<{ total?: unknown } | null> {
   const number = String(order.receipt_number ?? '');
   const query = `q=${encodeURIComponent(number)}`;
   let row = await findHistoryRow(order, query);
-  // The other shifts of today, too.
+  // Search the other shifts of today, too.
   if (row === 'elsewhere') row = await findHistoryRow(order, `${query}&date=${localDay(new Date())}`);
   const sale = row === 'elsewhere' ? null : row;
   const localRefund = findRefundIn(await readLocalRefunds(), { serverId: sale?.id, number });
@@ -41,7 +44,7 @@ export async function findRefundOfOrder(order: DeliveryOrder): Promise<{ total?:
   return sale?.has_refund ? { total: (await fetchSale(sale))?.refund_amount } : null;
 }
 
-/** The receipt of an order that was paid a moment ago: the order knows only its number. */
+/** The sale of an order that was just paid. The order itself has only the number of the receipt. */
 export async function findReceiptOfOrder(order: DeliveryOrder): Promise<PaperSale | 'elsewhere' | null> {
   const row = await findHistoryRow(order, `_t=${Date.now()}`);
   if (!row || row === 'elsewhere') return row;

@@ -1,6 +1,7 @@
 /**
- * A server that knows no tokens takes a second payment for another sale. Each order is therefore held from the press
- * until its payment is answered, or until a lost one has had its time to be booked.
+ * A server that knows no tokens would book a repeated payment as a second sale. So an order can't be paid
+ * again until its payment is answered. If the answer is lost, it can't be paid again for as long as the
+ * server may still book it.
  */
 import type { LoyaltyMember } from '../../../../../records/people.ts';
 import { isRecord } from '../../../../../records/result.ts';
@@ -10,10 +11,13 @@ import { readStoredJson, writeStoredJson } from '../../../lib/storage.ts';
 
 export const PAYMENT_SENT_TEXT =
   'Оплата этого заказа уже отправлена — ждём ответа сервера. Второй раз деньги не берите.';
-/** By order, when its payment left or was lost. Stored, for a reload must not end the wait. */
+/** For each order, when its payment was sent or lost. Stored, so that a reload doesn't end the wait. */
 const KEY = 'pos_delivery_unanswered_payments';
 
-/** With the member on the screen where no receipt was open at the press: he was chosen for the order. */
+/**
+ * The orders that are being paid. If no receipt was open at the press, the value is the member on the screen,
+ * because the member was chosen for the order.
+ */
 export const runningPayments = new Map<number, LoyaltyMember | null | undefined>();
 
 function recentUnansweredPayments(): Record<string, number> {

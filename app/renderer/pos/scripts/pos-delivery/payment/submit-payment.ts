@@ -1,4 +1,4 @@
-/** The server makes the sale of an order. The till's part is to ask for it exactly once. */
+/** The server makes the sale of an order. The till must ask for it exactly once. */
 import type { PaperSale } from '../../../../../receipts/sale.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
@@ -34,9 +34,9 @@ import {
 } from './window.ts';
 
 const BOOKING_CHECK_MS = 5000;
-/** Who touches again sooner has not read the sum. */
+/** A cashier who touches again within this time has not read the sum. */
 const MIN_READING_MS = 800;
-/** For what changes whether the cashier keeps the money. */
+/** For notices that tell whether the cashier keeps the money or returns it. */
 const LONG_TOAST_MS = 8000;
 
 const tokens = createTokenKeeper(() => posClientToken());
@@ -48,7 +48,8 @@ export async function submitDeliveryPayment(click?: MouseEvent): Promise<void> {
   drawPayment();
   try {
     if (!(await checkStillUnpaid(payment)) || !(await confirmMoneyTaken(payment))) return;
-    // She was at the terminal meanwhile, and the server may book a second sale.
+    // The order may have been paid elsewhere while the cashier used the terminal. Then the server could book
+    // a second sale, so check again.
     const wasOnTerminal = payment.method === 'card' && accountHasTerminal(payment.bankId);
     const returnMoneyText = `\nВерните клиенту ${formatTenge(payment.total)} на терминале`;
     if (!wasOnTerminal || (await checkStillUnpaid(payment, returnMoneyText))) await sendPayment(payment);
@@ -58,13 +59,13 @@ export async function submitDeliveryPayment(click?: MouseEvent): Promise<void> {
   }
 }
 
-/** The key appears under the finger that has opened the window from the lowest card. */
+/** The button appears under the finger if the cashier has opened the window from the lowest order. */
 function isTouchTooEarly({ openedAt }: OrderPayment, click?: MouseEvent): boolean {
   const isJustOpened = performance.now() - openedAt < MIN_READING_MS;
   return isSecondTouch(click, isJustOpened ? Number.POSITIVE_INFINITY : undefined);
 }
 
-/** Another till may have taken the money or cancelled the order since the list came. */
+/** Another till may have taken the money or cancelled the order since the list was loaded. */
 async function checkStillUnpaid({ orderId, total }: OrderPayment, returnMoneyText = ''): Promise<boolean> {
   const order = await fetchOrder(orderId);
   if (!order) showToast(NO_CONNECTION_TEXT, 'error');
@@ -116,7 +117,8 @@ async function sendPayment({ orderId, total, method, bankId }: OrderPayment): Pr
     showReplyError(reply);
     await waitForBooking(orderId);
   } else {
-    // A server that knows no tokens may refuse the browser's own repeat of the payment that it has just booked.
+    // The browser may have sent the payment twice by itself. A server that knows no tokens then books it and
+    // refuses the second request.
     const order = await fetchOrder(orderId);
     if (isOrderPaid(order)) await finishBookedPayment(order!);
     else {
@@ -126,7 +128,7 @@ async function sendPayment({ orderId, total, method, bankId }: OrderPayment): Pr
   }
 }
 
-/** Booked, but the answer with the receipt was never heard. */
+/** For a payment that is booked, but whose answer with the receipt was lost. */
 async function finishBookedPayment(order: DeliveryOrder): Promise<void> {
   showToast(`Заказ оплачен. Чек #${order.receipt_number ?? ''}`, 'success', LONG_TOAST_MS);
   endPayment(order.id);
@@ -138,7 +140,7 @@ async function finishBookedPayment(order: DeliveryOrder): Promise<void> {
   else showToast('Чек не напечатан — распечатайте его из истории', 'warning', LONG_TOAST_MS);
 }
 
-/** A slow fiscal operator books a payment long after a proxy has given up on it. */
+/** With a slow fiscal operator, a payment can be booked long after a proxy has reported an error. */
 async function waitForBooking(orderId: number): Promise<void> {
   while (true) {
     const isLastCheck = !isPaymentUnanswered(orderId);
@@ -152,7 +154,7 @@ async function waitForBooking(orderId: number): Promise<void> {
   }
 }
 
-/** Nothing is left to pay. By now the window may stand open for another order. */
+/** Nothing is left to pay for this order. The window may be open for another order by now. */
 function endPayment(orderId: number): void {
   setPaymentUnanswered(orderId, false);
   const member = runningPayments.get(orderId);

@@ -20,7 +20,7 @@ let currentPayment: OrderPayment | undefined;
 
 defineWindow('deliveryPaymentModal', { close: closeDeliveryPaymentModal });
 
-/** A copy: the window may show another order by the time the server answers. */
+/** Returns a copy, because the window may show another order when the server answers. */
 export const shownPayment = (): OrderPayment | undefined => currentPayment && { ...currentPayment };
 
 export function openDeliveryPayment(orderId: number, total: number): void {
@@ -36,7 +36,7 @@ export function setDeliveryPaymentMethod(method: OrderPayment['method']): void {
   changePayment({ method });
 }
 
-/** Nothing when the window has gone on to another order. */
+/** Does nothing if the window shows another order by now. */
 export function updatePaymentTotal(orderId: number, total: number): void {
   if (currentPayment?.orderId !== orderId) return;
   changePayment({ total });
