@@ -1,4 +1,8 @@
-/** Customers who buy on debt: choosing or creating one, taking a repayment, and correcting it. */
+/**
+ * Customers who buy on debt. `sale/` chooses the customer of a sale, `create/` adds a new customer, `repay/`
+ * takes a repayment, and `fix/` corrects one. The shift can't close while a repayment has no answer, unless
+ * it is stuck.
+ */
 import { unansweredCorrections } from './fix/send-correction.ts';
 import { unansweredRepayments } from './repay/repay-online.ts';
 

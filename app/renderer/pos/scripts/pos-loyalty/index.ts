@@ -1,4 +1,8 @@
-/** The loyalty programme: the member of the open receipt, his discount and his bonuses. */
+/**
+ * The loyalty programme: the member of the open receipt, with the member's discount and bonuses. The member
+ * is removed when the receipt is sold or parked, and when its last line is deleted. Without an open receipt,
+ * the member is removed when a delivery is paid, or with the button "УДАЛИТЬ".
+ */
 import { _loyRenderButton } from './screen.ts';
 
 Object.assign(globalThis, { loyaltyMember: null, loyaltyBonusSpend: 0 } satisfies Partial<typeof globalThis>);

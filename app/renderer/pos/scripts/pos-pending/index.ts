@@ -1,4 +1,7 @@
-/** Parked receipts. Each is either on the list or in one cart, until it is sold or the cashier deletes it. */
+/**
+ * Parked receipts. A parked receipt is either on the list or in one cart. It ends only when it is sold, or
+ * when the cashier deletes it. It comes back to the cart without its discounts and its member.
+ */
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';

@@ -1,4 +1,7 @@
-/** Refunds: their window, the list of the shift's refunds, and the log of lines removed from a receipt. */
+/**
+ * The refund window, the refunds of the shift, and the log of lines that were deleted from a receipt. Until
+ * the result of a sent refund is known, its sale can be refunded only with the same rows and the same ids.
+ */
 import { watchUnansweredRefunds } from './unanswered-refunds.ts';
 
 export { logCancelledItem } from './cancelled-items.ts';
