@@ -4,16 +4,22 @@
  */
 import type { Page } from 'playwright-core';
 
-/** An answer that takes longer is held back on purpose, and is not waited for again. */
+/** If an answer takes longer, a test holds it back on purpose. Then the page's time moves on without it. */
 const HELD_BACK_MS = 1500;
 
-/** The limit for a host method whose earlier answer was held back: its next answers probably are, too. */
+/**
+ * The limit for a host method after one of its answers was held back. Its next answers are probably held
+ * back, too.
+ */
 const HELD_BACK_AGAIN_MS = 100;
 
-/** The moments after loading in which a page asks its first questions. */
+/** Steps of the page's time after loading. In these steps a page sends its first requests. */
 const FIRST_STEPS_MS = [0, 100, 100];
 
-/** Opens a page whose time stands still from its first moment: it starts alike on a quick computer and a busy one. */
+/**
+ * Opens a page whose time stands still from the start. So it starts in the same way on a fast computer and on
+ * a busy one.
+ */
 export async function openInOwnTime(page: Page, url: string, time: number, thenMs: number): Promise<void> {
   await page.clock.install({ time: time - 60_000 });
   await page.clock.pauseAt(time);
@@ -28,8 +34,8 @@ export async function openInOwnTime(page: Page, url: string, time: number, thenM
 }
 
 /**
- * Must come before the page's clock is installed, because it keeps a real timer. A fake host is watched when its
- * bridge goes through `watchHost` in the page.
+ * Call this before the page's clock is installed, because it needs the real `setTimeout`. To watch a fake
+ * host as well, pass its bridge through `watchHost` in the page.
  */
 export async function watchAnswers(page: Page): Promise<void> {
   await page.addInitScript(`{
@@ -73,6 +79,6 @@ export async function watchAnswers(page: Page): Promise<void> {
 }
 
 export async function waitForAnswers(page: Page): Promise<void> {
-  // A page that is being left waits for nothing.
+  // This fails while the browser loads another page. Then there is nothing to wait for.
   await page.evaluate('answersIn()').catch(() => undefined);
 }

@@ -1,4 +1,7 @@
-/** What would move money, delete something or lose the receipt is asked first. Neither "no" nor Escape does it. */
+/**
+ * The till asks before it moves money, deletes something or loses the receipt. "No" and Escape cancel the
+ * action.
+ */
 import { expect, test } from 'vitest';
 import { addMilk, useStoreTills } from './store-till.ts';
 
@@ -18,7 +21,7 @@ const questions: [ask: string, window: string, no: string][] = [
   [`openSupplyRequestModal().then(() => csrDeleteDraft(1))`, 'csrDeleteConfirmModal', 'Отмена'],
 ];
 
-test('"no" and Escape leave the receipt and the shop as they were', async () => {
+test('"no" and Escape change nothing on the receipt and send nothing to the shop', async () => {
   const item = { product_id: 1, quantity: 1, price: 480, total: 480 };
   const till = await openTill({
     desktop: false,
@@ -52,7 +55,7 @@ test('"no" and Escape leave the receipt and the shop as they were', async () => 
       await till.run(`for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
         void (() => { ${ask} })()`);
       await till.until(`${window}.classList.contains('show')`);
-      // Any quicker, the touch would be the second half of the one before.
+      // An earlier touch would be ignored as the second half of a double touch.
       await till.pass(1000);
       const before = await cartAndRequests();
       if (answer === no)

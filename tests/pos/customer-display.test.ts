@@ -44,7 +44,7 @@ async function answerSearch(port: string, button: string): Promise<void> {
   await till.page.locator('#cdProbeBox').getByRole('button', { name: button, exact: true }).click();
 }
 
-test('a browser has no display, and no amount that is none reaches one', async () => {
+test('a browser has no customer display, and only real numbers are sent to a display', async () => {
   till = await tills.open('browser');
   await till.run('cdShowItemPrice(5); cdClear(); openExtraFunctionsModal()');
   expect(await till.isShown('customerDisplayBtn')).toBe(false);
@@ -56,7 +56,7 @@ test('a browser has no display, and no amount that is none reaches one', async (
   expect(till.errors).toEqual([]);
 });
 
-test('shows what the line costs by now, and his own sum to whoever pays for a delivery', async () => {
+test('the display shows the changed price of the line, and the sum of a delivery while it is being paid', async () => {
   await openDisplaySettings();
   const apples = line(1, { unit: 'кг', price: 750 });
   await till.run(`cart = [${JSON.stringify(apples)}]; openQtyModalForItem(null, 0); setQtyValue('0.4');
@@ -71,7 +71,7 @@ test('shows what the line costs by now, and his own sum to whoever pays for a de
   expect(await displayCalls('clear')).toHaveLength(clearCount + 1);
 });
 
-test('the list has the ports in their order, and the saved one even when it is gone', async () => {
+test('the list shows the ports in numeric order, and the saved port even if it no longer exists', async () => {
   const usb = { path: 'COM10', vendorId: '1a86', manufacturer: '<b>Мост</b>' };
   await openDisplaySettings({ listPorts: { ports: [usb, { path: 'COM1', manufacturer: '' }] } });
   expect(await portChoices()).toEqual([
@@ -89,14 +89,14 @@ test('the list does not offer the port of the scanner', async () => {
   expect(await portChoices()).toEqual(['COM2 — встроенный', 'COM10 — встроенный']);
 });
 
-test('a port that a test left open gives way to the saved one when the page starts', async () => {
+test('if a test has left another port open, the page returns to the saved port when it starts', async () => {
   await openDisplaySettings();
   expect(await displayCalls('saveConfig')).toEqual([]);
   await openDisplaySettings({ status: { is_open: true, port: 'COM3' } });
   expect(await displayCalls('saveConfig')).toEqual([savedConfig]);
 });
 
-test('what did not happen is not reported as done', async () => {
+test('the window tells if the display was not cleared or the settings were not saved', async () => {
   await openDisplaySettings({
     clear: { ok: false, skipped: true },
     saveConfig: { ok: false, error: 'Диск полон' },
@@ -108,7 +108,7 @@ test('what did not happen is not reported as done', async () => {
   expect(await till.isShown('cdSettingsStatus')).toBe(true);
 });
 
-test('a port that is chosen during a test is saved after it', async () => {
+test('a port that is chosen during a test is saved after the test', async () => {
   await openDisplaySettings();
   await till.run(
     `DesktopBridge.customerDisplay.test = () => new Promise((end) => { window.endTest = end }); 0`,
@@ -120,7 +120,7 @@ test('a port that is chosen during a test is saved after it', async () => {
   await expectStatus('Сохранено — порт COM3');
 });
 
-test('the search keeps off the scanner, asks at each port, and saves the one that is lit', async () => {
+test("the search skips the scanner's port, asks the cashier at each port, and saves the port of the display", async () => {
   await openDisplaySettings(
     { listPorts: portList('COM1', 'COM3', 'COM4', 'COM5') },
     { 'scanner.getConfig': { mode: 'serial', port: 'com3' } },
@@ -167,7 +167,7 @@ test.each<[string, Record<string, unknown>, () => Promise<unknown>, string]>([
     () => answerSearch('COM1', 'Остановить поиск'),
     'Прежние настройки вернуть не удалось',
   ],
-])('a search that ends without a display puts the old settings back: %s', async (_, answers, act, text) => {
+])('a search that finds no display restores the old settings: %s', async (_, answers, act, text) => {
   await openDisplaySettings({ listPorts: portList('COM1'), ...answers });
   await till.page.click('#cdProbeBtn');
   await act();

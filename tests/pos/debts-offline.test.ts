@@ -3,7 +3,7 @@ import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
-test('the till’s own page pages its buyers, shows all debtors at once, and keeps a repayment', async () => {
+test('the offline page shows customers in pages, debtors in one list, and stores a repayment on the till', async () => {
   const customers = Array.from({ length: 45 }, (_, at) => ({
     id: at + 1,
     name: `Клиент ${at + 1}`,
@@ -53,7 +53,7 @@ test('the till’s own page pages its buyers, shows all debtors at once, and kee
   expect(till.errors).toEqual([]);
 });
 
-test('a repayment that the server’s page has sent without an answer is not taken again', async () => {
+test('while a repayment of the online page is unanswered, the offline page does not take it again', async () => {
   const list = { success: true, customers: [{ id: 5, name: 'Роза', current_debt: 900 }] };
   const unansweredRepayment = {
     id: 5,

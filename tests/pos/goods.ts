@@ -1,4 +1,4 @@
-/** Goods and lines for tests of the receipt. */
+/** Products and receipt lines for tests. */
 export const product = (id: number, more: object = {}) => ({
   id,
   name: `Товар ${id}`,

@@ -1,4 +1,4 @@
-/** A POS page before a practice shop that has sold something. */
+/** Opens the POS page of a practice shop that has already sold something. */
 import type { Client } from '../../practice-shop/client.ts';
 import type { Shop } from '../../practice-shop/server.ts';
 import type { ShiftTill, ShiftTillOptions, ShiftTills } from './shift-till.ts';
@@ -43,7 +43,7 @@ export async function sell(
   if (!body.success) throw new Error(body.error);
 }
 
-/** The host's side of the history, over the lists `localSales` and `localRefunds` of the page. */
+/** Bridge methods for the history. They answer from the page's lists `localSales` and `localRefunds`. */
 const fakeLocalDataScript = (sales: object[]) => `{
   window.localSales = ${JSON.stringify(sales)};
   window.localRefunds = [];
@@ -88,7 +88,7 @@ export interface HistoryOptions extends ShiftTillOptions {
   local?: object[];
 }
 
-/** With the history open. Every product bears the fee, where the shop takes one. */
+/** Opens the page and its history. If the shop takes a service fee, the products up to id 19 have the fee. */
 export async function openHistory(
   tills: ShiftTills,
   { sold = [{}], local = [], before, settings, ...options }: HistoryOptions = {},

@@ -1,4 +1,4 @@
-/** The keyboard for touch screens. */
+/** The on-screen keyboard for touch screens. */
 import { expect, test } from 'vitest';
 import type { Till } from './till.ts';
 import { useTills } from './use-tills.ts';
@@ -18,7 +18,7 @@ async function tapKeys(till: Till, ...keys: string[]): Promise<void> {
 const keyboardRows = (till: Till) =>
   till.run(`[...document.querySelectorAll('.vk-row')].map((row) => row.textContent)`) as Promise<string[]>;
 
-test('the product search runs once the typing pauses, and the field keeps the focus', async () => {
+test('the product search starts after a pause in typing, and the search field keeps the focus', async () => {
   const till = await tills.open('offline');
   await till.spy('handleSearch');
   await till.page.locator('.receipt').getByTitle('Виртуальная клавиатура').click();
@@ -28,7 +28,7 @@ test('the product search runs once the typing pauses, and the field keeps the fo
   expect(await till.spied()).toEqual([['handleSearch', 'мОл']]);
   expect(await till.run('document.activeElement.id')).toBe('searchInput');
 
-  // A scanner types on; the next key appends to that.
+  // The real keyboard types into the same field. The next touched key is added at the end.
   await till.type('48');
   await tapKeys(till, '7', 'пробел');
   expect(await till.run('keyboardValue')).toBe('мОл487 ');
@@ -36,7 +36,7 @@ test('the product search runs once the typing pauses, and the field keeps the fo
   expect([await till.value('searchInput'), await till.isShown('virtualKeyboard')]).toEqual(['мОл487', false]);
 });
 
-test('Kazakh letters serve the search; other fields get digits, and their masks react at every key', async () => {
+test('the search field gets Kazakh letters, other fields get digits and an input event for each key', async () => {
   const till = await tills.open('offline');
   await till.run(`document.body.insertAdjacentHTML('beforeend', '<input id="phone" inputmode="numeric">');
     phone.oninput = () => spied.push(['phone', phone.value]); openVirtualKeyboard()`);
@@ -59,7 +59,7 @@ test('Kazakh letters serve the search; other fields get digits, and their masks 
   expect(await till.run('_vkTargetInputId')).toBe('searchInput');
 });
 
-test('signs type themselves, and a narrow page gets the small layout', async () => {
+test('quotes and "<" are typed as ordinary text, and a narrow page gets the small layout', async () => {
   const till = await tills.open('offline');
   await till.run(`openVirtualKeyboard()`);
   await tapKeys(till, '123', '"', "'", '<');
@@ -70,7 +70,7 @@ test('signs type themselves, and a narrow page gets the small layout', async () 
   expect((await keyboardRows(till))[0]).toBe('1234567890');
 });
 
-test('its size is remembered, and an unknown one is the large one', async () => {
+test('the size of the keyboard is remembered, and an unknown size becomes the large one', async () => {
   const till = await tills.open('offline', { before: `localStorage.setItem('pos_keyboard_size', 'huge')` });
   await till.run('openVirtualKeyboard()');
   const sizes = [];

@@ -1,10 +1,10 @@
-/** The way out of the sale screen never loses a cart unasked. */
+/** Leaving the sale screen never loses a receipt without a question. */
 import { expect, test } from 'vitest';
 import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
-test('with goods in the cart the cashier may stay, hold the receipt or drop it', async () => {
+test('the exit asks about an open receipt: the cashier can park it, or exit and lose it', async () => {
   const till = await tills.open('browser');
   await till.spy('restoreAdminSessionAndRedirect');
   await till.run(`cart = [{}, {}, {}]; holdCurrentReceipt = async () => { cart = cart.slice(2) }`);
@@ -12,7 +12,7 @@ test('with goods in the cart the cashier may stay, hold the receipt or drop it',
   await till.page.getByRole('button', { name: 'Выход' }).click();
   expect(await till.text('exitConfirmText')).toContain('В корзине 3 поз.');
 
-  // A line scanned while the receipt was being held stays, and so does the cashier.
+  // A line that was scanned during the parking stays on the receipt, so the till does not exit.
   await till.page.getByRole('button', { name: 'Отложить и выйти' }).click();
   expect(await till.spied()).toEqual([]);
   expect(await till.run('cart.length')).toBe(1);
@@ -21,14 +21,14 @@ test('with goods in the cart the cashier may stay, hold the receipt or drop it',
   expect(await till.spied()).toHaveLength(1);
 });
 
-test('the browser’s own ways out ask about an open receipt; one that has asked does not ask twice', async () => {
+test('before a reload the browser asks about an open receipt, but not if the till has already asked', async () => {
   const till = await tills.open('browser', { server: { '/api/health': {} } });
   const asked: string[] = [];
   till.page.on('dialog', (dialog) => {
     asked.push(dialog.type());
     dialog.dismiss();
   });
-  // A browser asks nobody who hasn't touched the page.
+  // A browser asks only if the user has touched the page before.
   await till.page.click('#searchInput');
   await till.run('cart = [{}]; location.reload()');
   await expect.poll(() => asked).toEqual(['beforeunload']);
@@ -41,13 +41,13 @@ test('the browser’s own ways out ask about an open receipt; one that has asked
   expect(asked).toHaveLength(1);
 });
 
-test('an empty cart leaves at once; in the program by an address that the host knows', async () => {
+test('with an empty receipt the exit opens /logout at once, without a question', async () => {
   const till = await tills.open('online', { server: { '/logout': { status: 204 } } });
   await till.run('cart = []; exitPos()');
   await expect.poll(() => till.asked.map((request) => request.path)).toContain('/logout');
 });
 
-test('a key whose script is missing is off', async () => {
+test('a button is disabled if the page lacks its function', async () => {
   const till = await tills.open('offline', { before: 'window.openLoyaltyModal = () => {}' });
   await till.run(`loyaltyBtn.hidden = false`);
   expect(await till.run('loyaltyBtn.disabled')).toBe(false);

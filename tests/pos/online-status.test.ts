@@ -1,11 +1,11 @@
-/** What the page shows of its link to the server, and how the offline page gets back online. */
+/** How the page shows its connection to the server, and how the offline page returns to the online page. */
 import { expect, test } from 'vitest';
 import type { Till } from './till.ts';
 import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
-/** Label, badge and whether the dot is marked. */
+/** The label, the number on the badge, and the state of the dot. */
 const headerState = (till: Till) =>
   till.run(`[
     statusLabel.classList.contains('show') ? statusLabel.textContent : '',
@@ -13,7 +13,7 @@ const headerState = (till: Till) =>
     [...statusDot.classList].slice(1).join(),
   ]`);
 
-test('the header follows the host: connected, uploading, without connection', async () => {
+test('the header shows what the host reports: online, uploading or offline', async () => {
   const till = await tills.open('online', { host: { getAllUnsyncedCounts: { sales: 3, total: 3 } } });
   expect(await headerState(till)).toEqual(['синхр...', '3', 'syncing']);
   await till.push('online-status-changed', { online: false });
@@ -21,7 +21,7 @@ test('the header follows the host: connected, uploading, without connection', as
   expect(await till.isShown('linkNoteLost')).toBe(true);
   expect(await till.text('linkNoteQueue')).toBe('Продаж в очереди: 3');
 
-  // What the server does not take is no upload, but must not get out of sight.
+  // Records that the server does not book are not shown as an upload, but their number must stay visible.
   await till.run('hostAnswers.getAllUnsyncedCounts = { sales: 0, total: 0, unsent: 2 }');
   await till.push('online-status-changed', { online: true });
   expect(await headerState(till)).toEqual(['', '2', '']);
@@ -35,7 +35,7 @@ test('the header follows the host: connected, uploading, without connection', as
   expect(await till.toasts()).toEqual(['Синхронизация завершена']);
 });
 
-test('a missed push is caught up, and an unknown state counts as offline', async () => {
+test('the page asks the host again after 15 seconds, and shows an unknown state as offline', async () => {
   const till = await tills.open('online', { host: { getOnlineStatus: 'fails' } });
   expect(await headerState(till)).toEqual(['оффлайн', '', 'offline']);
   await till.run('hostAnswers.getOnlineStatus = { online: true }');
@@ -43,19 +43,20 @@ test('a missed push is caught up, and an unknown state counts as offline', async
   expect(await headerState(till)).toEqual(['', '', '']);
 });
 
-test('a browser asks the server itself', async () => {
+test('in a browser the page itself checks whether the server answers', async () => {
   let status = 200;
   const till = await tills.open('browser', { server: { '/api/health': () => ({ status }) } });
   expect(await till.run('isOnline')).toBe(true);
   status = 503;
   const answered = till.page.waitForResponse('**/api/health');
-  // It asks half a minute after its start. Any further, and its patience would end before the answer.
+  // The page asks half a minute after its start. If its time moved further, the request would reach its
+  // timeout.
   await till.pass(26_000);
   await answered;
   await expect.poll(() => headerState(till)).toEqual(['оффлайн', '', 'offline']);
 });
 
-test('the restored network is offered once, and never over a window in use', async () => {
+test('when the connection is back, the page offers once to go online, but never above a window in use', async () => {
   const till = await tills.open('offline', { host: { getOnlineStatus: { online: false } } });
   const online = { online: true };
   await till.run(`paymentModal.classList.add('show')`);
@@ -70,12 +71,12 @@ test('the restored network is offered once, and never over a window in use', asy
   expect(await till.openWindows()).toEqual([]);
 });
 
-test('going online warns about a full cart first, and stays when the link is gone again', async () => {
+test('before it goes online the till warns about an open receipt, and it stays offline if the connection is lost again', async () => {
   const till = await tills.open('offline', { host: { checkConnection: { online: true } } });
   await till.spy('exitPos');
   await till.run(`offerGoOnline('gate', 'Возврат недоступен.')`);
   expect(await till.text('goOnlineText')).toMatch(/^Возврат недоступен\. Чтобы работать онлайн/);
-  // A line scanned after the offer opened.
+  // These lines were scanned after the offer had opened.
   await till.run('cart = [{}, {}]');
   const enterButton = till.page.getByText('Войти онлайн', { exact: true });
   await enterButton.click();
@@ -90,7 +91,7 @@ test('going online warns about a full cart first, and stays when the link is gon
   expect(await till.spied('exitPos')).toHaveLength(1);
 });
 
-test('the host brings the till back only at a quiet moment', async () => {
+test('the till returns to the online page by itself only when the cashier does nothing', async () => {
   const till = await tills.open('offline', { host: { autoOnlineGo: { success: true } } });
   const isPageCovered = () => till.isShown('autoOnlineOverlay');
   const countReturns = async () => (await till.hostCalls('autoOnlineGo')).length;
@@ -108,7 +109,8 @@ test('the host brings the till back only at a quiet moment', async () => {
   await offerReturn();
   expect(await isPageCovered()).toBe(false);
 
-  // The offer is no work: the return takes its place. A scan during the pause calls it off.
+  // The offer to go online is no unfinished work, so the return closes it. A key during the short wait
+  // cancels the return.
   await till.run(`hotkeysHelpModal.classList.remove('show'); offerGoOnline('reconnect')`);
   await offerReturn();
   expect([await isPageCovered(), await till.openWindows()]).toEqual([true, []]);
@@ -119,7 +121,7 @@ test('the host brings the till back only at a quiet moment', async () => {
   await offerReturn();
   await till.pass(800);
   expect([await isPageCovered(), await countReturns()]).toEqual([true, 1]);
-  // The online page never came.
+  // The online page has not opened within 20 seconds, so the offline page can be used again.
   await till.pass(20_000);
   expect(await isPageCovered()).toBe(false);
 

@@ -37,16 +37,17 @@ function openTill(edition: Edition = 'offline', options: TillOptions = {}): Prom
 
 const pressButton = (till: Till, name: string) => till.page.getByRole('button', { name }).click();
 
-test('a test print uses what the window shows, and only saving changes the next receipt', async () => {
+test('a test print uses the settings in the window, but a receipt uses them only after they are saved', async () => {
   const till = await openTill();
   await pressButton(till, 'ДОП. ФУНКЦИИ');
   await pressButton(till, 'Принтер, лента');
-  // A touch that follows at once would be the second of a double one.
+  // An earlier touch would be ignored as the second half of a double touch.
   await till.pass(1000);
   await till.page.selectOption('#printerSelect', { label: '<b>Этикетки' });
   expect(await till.text('printerHealthText')).toBe('Не напечатает: «<b>58»: нет бумаги');
   await till.page.getByRole('option', { name: '58 мм' }).click();
-  // The list has the cursor, and would jump to the entry that begins with a typed digit.
+  // The scan must not change the list, which has the focus. A browser jumps to the entry that begins with a
+  // typed digit.
   await till.scan('8087');
   await till.page.fill('#printerLeftPadding', '5');
   expect(await till.text('printerLeftPaddingValue')).toBe('5 мм');
@@ -68,7 +69,7 @@ test('a test print uses what the window shows, and only saving changes the next 
   expect(till.errors).toEqual([]);
 });
 
-test("on a large screen no entry of the installer's lists is cut", async () => {
+test('on a large screen no entry is cut in the lists of the direct printing settings', async () => {
   const till = await openTill('offline', { size: { width: 1920, height: 1080 } });
   await till.run('openPrinterSettingsModal().then(() => document.fonts.ready).then(() => {})');
   const cutEntries = await till.run(`[...escposBlock.querySelectorAll('select')].flatMap((list) => {
@@ -81,7 +82,7 @@ test("on a large screen no entry of the installer's lists is cut", async () => {
   expect(cutEntries).toEqual([]);
 });
 
-test('a list of printers that keeps the window waiting does not lose the saved one', async () => {
+test('the saved printer stays chosen while the list of printers is loading, and also if the list fails', async () => {
   const till = await openTill();
   await till.run(
     'DesktopBridge.getPrinters = () => new Promise((answer) => (window.answer = answer)); void openPrinterSettingsModal()',
@@ -97,7 +98,7 @@ test('a list of printers that keeps the window waiting does not lose the saved o
   ]);
 });
 
-test('the queue is emptied by a second press within five seconds, and never by a scan', async () => {
+test('the print queue is emptied by a second press within five seconds, but not by a double touch or Enter', async () => {
   const till = await openTill('offline', {
     host: { 'printer.purge': { success: false, deleted: 5, failed: 2 } },
   });
@@ -122,7 +123,7 @@ test('the queue is emptied by a second press within five seconds, and never by a
   expect(await till.isShown('printerPurgeBtn')).toBe(false);
 });
 
-test("the shop's support hears of the printers once, after the start", async () => {
+test("the till reports its printers to the shop's support once, after the start", async () => {
   const till = await openTill('online');
   await till.run('initPrinterSettings()');
   await till.spy('posDebugTrack');
@@ -135,14 +136,14 @@ test("the shop's support hears of the printers once, after the start", async () 
       verdict: 'stuck_jobs',
       selected: 'POS-80',
       auto_print: 1,
-      // A receipt printer on USB: the till has changed to raster by then.
+      // This is a receipt printer on USB, so the till has switched to direct printing of pictures by then.
       direct: 2,
     },
   ]);
   expect(await till.hostCalls('printer.census')).toEqual([[{}], [{ ids: true }]]);
 });
 
-test('a browser has no printers to choose from, and tests by its own dialog', async () => {
+test("a browser can't choose a printer, and makes the test print through its own dialog", async () => {
   const till = await openTill('browser');
   await till.run('openPrinterSettingsModal()');
   expect(await till.page.isDisabled('#printerSelect')).toBe(true);

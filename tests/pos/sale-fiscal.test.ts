@@ -1,4 +1,7 @@
-/** A cash customer's wish for a fiscal receipt is never lost, and never reported as met when it is not. */
+/**
+ * A customer who pays cash can ask for a fiscal receipt. The till never loses this request, and never reports
+ * a fiscal receipt that was not made.
+ */
 import { expect, test } from 'vitest';
 import type { Settings } from '../../practice-shop/settings.ts';
 import type { ShiftTill } from './shift-till.ts';
@@ -21,7 +24,7 @@ const bookedSales = ({ shop }: ShiftTill) =>
   shop.db.prepare('SELECT payment_method, fiscal_number FROM sales').all();
 const FISCAL_SALES = [{ payment_method: 'cash', fiscal_number: '700000000001' }];
 
-test('one press, or two, make one fiscal sale; too little money makes none', async () => {
+test('a double press on "ОПЛАТА С ОФД" makes one fiscal sale, and too little money makes none', async () => {
   const till = await openPayment();
   await till.run('setPaymentQuickAmount(200); completeSaleWithOfd()');
   await till.run('setPaymentQuickAmount(500)');
@@ -36,7 +39,7 @@ test('one press, or two, make one fiscal sale; too little money makes none', asy
   expect(bookedSales(till)[1]).toMatchObject({ fiscal_number: null });
 });
 
-test('a sale without a fiscal number is no success', async () => {
+test('the till warns if a sale got no fiscal number', async () => {
   const till = await openPayment(true, { ofd_reachable: false });
   await till.run('completeSaleWithOfd()');
   expect(await till.said()).toEqual([
@@ -44,7 +47,7 @@ test('a sale without a fiscal number is no success', async () => {
   ]);
 });
 
-test('any other method is warned of, and sold as ever', async () => {
+test('"ОПЛАТА С ОФД" with a card warns that the button is only for cash, and makes an ordinary sale', async () => {
   const till = await openPayment();
   await till.run(`selectPaymentMethod('card'); completeSaleWithOfd()`);
   expect((await till.said())[0]).toBe('Кнопка "ОПЛАТА С ОФД" работает только для наличных');
@@ -54,7 +57,7 @@ test('any other method is warned of, and sold as ever', async () => {
 test.each([
   ['the shop is silent', '', 1],
   ['the register sells on its own shift', '_isLocalShiftMode = () => true', 0],
-])('when %s, the wish goes up with the sale', async (_, script, posts) => {
+])('when %s, the sale is uploaded later and still becomes fiscal', async (_, script, posts) => {
   const till = await openPayment();
   till.shop.misbehave({ path: SALE_PATH, fault: 'silence' });
   await till.run(`${script}; void completeSaleWithOfd()`);
@@ -68,7 +71,7 @@ test.each([
   expect([bookedSales(till), till.sent(SALE_PATH, 'POST')]).toEqual([FISCAL_SALES, posts]);
 });
 
-test('a browser keeps the receipt without an answer, and the wish over a reload', async () => {
+test('in a browser, a fiscal sale without an answer is finished after a reload, and booked once', async () => {
   const till = await openPayment(false);
   till.shop.misbehave({ path: SALE_PATH, fault: 'html-502', times: 1 });
   await till.run('completeSaleWithOfd()');

@@ -1,4 +1,4 @@
-/** The sale screen under a finger: what can be reached, and what stays in its place. */
+/** The sale screen on a touch screen: which buttons can be touched, and which parts keep their place. */
 import { expect, test } from 'vitest';
 import { line } from './goods.ts';
 import type { Till } from './till.ts';
@@ -10,7 +10,7 @@ const boxOf = async (till: Till, selector: string) =>
   (await till.page.locator(selector).first().boundingBox())!;
 const discountOptions = { data: { storeSettings: { pos_allow_discount: true } } };
 
-test('only a key that calls a function which the page lacks is switched off', async () => {
+test('a button is disabled only if it calls a function that the page lacks', async () => {
   const handlers = {
     'nobodyHasThis()': true,
     ' nobodyHasThis (1); focusSearchInput()': true,
@@ -36,20 +36,20 @@ test('only a key that calls a function which the page lacks is switched off', as
   expect(disabledStates).toEqual(Object.values(handlers));
 });
 
-test('the percent key stands on the selected row and where a discount was given', async () => {
+test('the discount button stands on the selected line and on lines with a discount', async () => {
   const till = await tills.open('online', discountOptions);
   const lines = JSON.stringify([line(1), line(2), line(3)]);
   await till.run(`cart = ${lines}; itemDiscounts = { 1: 10 }; selectedIndex = 2; renderCart()`);
   const keys = `[...cartItems.children].map((row) => row.querySelector('.cart-discount') !== null)`;
   expect(await till.run(keys)).toEqual([true, false, true]);
 
-  // A finger that misses the check box a little still ticks.
+  // A touch slightly beside the check box still ticks it.
   const check = await boxOf(till, '#cartItems .check');
   await till.page.mouse.click(check.x - 10, check.y + check.height + 10);
   expect(await till.run('cart[0].selected')).toBe(true);
 });
 
-test('the last of many sellers can be chosen', async () => {
+test('the last seller of a long list can be chosen', async () => {
   const cashiers = Array.from({ length: 14 }, (_, at) => ({ id: at + 1, name: `Продавец ${at + 1}` }));
   const till = await tills.open('online', {
     data: { storeSettings: { multi_cashier_enabled: true } },
@@ -62,7 +62,7 @@ test('the last of many sellers can be chosen', async () => {
   expect(await till.run('currentSellerId')).toBe(14);
 });
 
-test('offline the keys keep their places, the name is whole, and a notice covers no key', async () => {
+test("on the offline page the buttons keep their places, the cashier's name is not cut, and a notice covers no button", async () => {
   const buttonBoxes = (till: Till) =>
     Promise.all(
       [
@@ -89,7 +89,7 @@ test('offline the keys keep their places, the name is whole, and a notice covers
   expect(toast!.y + toast!.height).toBeLessThanOrEqual(totals!.y);
 });
 
-test('beside "ДОСТАВКА" the member has his whole name', async () => {
+test('the member’s whole name fits beside "ДОСТАВКА"', async () => {
   const till = await tills.open('online', { data: { storeSettings: { loyalty: { enabled: true } } } });
   const name = 'Жансая Абдрахманова';
   await till.run(`loyaltyMember = { id: 1, name: '${name}', balance: 12500 }; _loyRenderButton()`);
@@ -99,14 +99,14 @@ test('beside "ДОСТАВКА" the member has his whole name', async () => {
     expect(await till.run(`${isWhole}(document.querySelector('${part}'))`), part).toBe(true);
 });
 
-test('the help does not open under a question that stands above it', async () => {
+test('F1 does not open the help below a window that would cover it', async () => {
   const till = await tills.open('online');
   await till.run(`reopenShiftModal.classList.add('show')`);
   await till.press('F1');
   expect(await till.page.locator('#hotkeysHelpModal.show').count()).toBe(0);
 });
 
-test('a double touch on "ДОСТАВКА" does not close the window whose cross comes up under the finger', async () => {
+test('a double touch on "ДОСТАВКА" does not close the new window by the cross that appears under the finger', async () => {
   const till = await tills.open('online');
   await till.run('loyaltyBtn.hidden = false; showDeliveryModal(); 0');
   const cross = await boxOf(till, '#deliveryModal .icon-x');
@@ -115,7 +115,7 @@ test('a double touch on "ДОСТАВКА" does not close the window whose cross
   expect(await till.openWindows()).toEqual(['deliveryModal']);
 });
 
-test('a sheet that covers "Продажи" leaves it bright only while it belongs to the sale', async () => {
+test('the tab "Продажи" stays bright only behind sheets that belong to the sale', async () => {
   const till = await tills.open('online');
   const brightSheets =
     await till.run(`[...document.querySelectorAll('.sheet:not(.free-header)')].filter((sheet) => {
@@ -128,7 +128,7 @@ test('a sheet that covers "Продажи" leaves it bright only while it belong
 });
 
 test.each(['online', 'offline'] as const)(
-  'a tab leads out of the sheets that hold no work, and a double touch does so once (%s)',
+  'a tab in the header closes a sheet without unfinished work, and a double touch opens the next one once (%s)',
   async (edition) => {
     const till = await tills.open(edition);
     await till.run(`{

@@ -1,4 +1,4 @@
-/** A POS page served by the practice shop, whose shifts are real, in a browser with a faked host. */
+/** Opens the POS page of a practice shop, with real shifts and a fake host. */
 import type { Browser } from 'playwright-core';
 import { type Client, createClient } from '../../practice-shop/client.ts';
 import { createShop, type Shop } from '../../practice-shop/server.ts';
@@ -8,19 +8,22 @@ import { openInOwnTime, watchAnswers } from './answers.ts';
 import { Till } from './till.ts';
 
 export interface ShiftTillOptions {
-  /** Without it the page stands in an ordinary browser. */
+  /** The page runs in the program, with a fake host. Otherwise it runs in an ordinary browser. */
   desktop?: boolean;
   settings?: Partial<Settings>;
-  /** What happened in the shop before the page opens. */
+  /** Prepares the shop before the page opens. */
   before?: (shop: Shop, cashier: Client) => unknown;
-  /** Methods of the bridge that are answered here and not by the fake. */
+  /** Bridge methods that the test answers itself, instead of the fake host. */
   host?: Record<string, (...args: never[]) => unknown>;
-  /** Runs ahead of the page's own scripts. */
+  /** Runs before the page's own scripts. */
   script?: string;
   size?: { width: number; height: number };
 }
 
-/** What the shift scripts ask of the host; every call is noted in `calls`. `hostAnswers` overrides an answer. */
+/**
+ * A host with the methods that the shift scripts call. It notes each call in `calls`. `hostAnswers` replaces
+ * an answer.
+ */
 const fakeHost = `{
   const shift = { uid: 'U1', server_shift_id: null, owner_cashier_id: 1, owner_name: 'Айгерим', opened_at: null,
     cash_register_id: 1 };
@@ -42,7 +45,7 @@ const fakeHost = `{
   window.DesktopBridge = watchHost(Object.fromEntries(methods.map((name) => [name, call(name)])));
 }`;
 
-/** Toasts go after seconds, and with them what the till has said. */
+/** Notes the text of each notice in `said`, because notices disappear after some seconds. */
 const notes = `
   window.calls = [];
   window.spied = [];
@@ -55,21 +58,21 @@ const notes = `
 
 export class ShiftTill extends Till {
   shop!: Shop;
-  /** The cashier's session of the page, for what he does without looking. */
+  /** Sends requests to the shop in the cashier's session, without the page. */
   cashier!: Client;
 
-  /** Every toast since the page was opened. */
+  /** The texts of all notices since the page was opened. */
   said(): Promise<string[]> {
     return this.run('said');
   }
 
   /**
-   * Waits until this expression of the page is true. The shop's answers come in their own time; the page's time
-   * moves on by `step` ms at every look.
+   * Waits until this expression is true in the page. The shop answers in real time, so the expression is
+   * checked again and again. Between two checks the page's own time moves on by `step` ms.
    */
   async until(expression: string, step = 10): Promise<void> {
     for (let looks = 0; looks < 500; looks++) {
-      // While the page is on its way to another one nothing can be asked.
+      // While the browser loads another page, the expression can't be evaluated.
       if (await this.run(expression).catch(() => false)) return;
       await this.pass(step).catch(() => undefined);
       await new Promise((resolve) => setTimeout(resolve, 20));
@@ -77,7 +80,10 @@ export class ShiftTill extends Till {
     throw new Error(`It never came true: ${expression}`);
   }
 
-  /** A filter before the shop answers requests that contain this text with a page of its own. */
+  /**
+   * Acts as a web filter in front of the shop: it answers requests that contain this text with an HTML page
+   * of its own.
+   */
   filter(path: string, text = ''): Promise<unknown> {
     return this.page.route(`**${path}`, (route) =>
       route.request().postData()?.includes(text)
@@ -91,7 +97,7 @@ export class ShiftTill extends Till {
     return this.shop.db.prepare('SELECT * FROM shifts ORDER BY id').all();
   }
 
-  /** Requests that the shop received from the page. */
+  /** How many of these requests the shop has received since the page was opened. */
   sent(path: string, method = 'GET'): number {
     return this.shop.requests.filter((request) => request.path === path && request.method === method).length;
   }
@@ -103,7 +109,9 @@ export interface ShiftTills {
 
 export async function startShiftTills(): Promise<
   ShiftTills & {
-    /** Throws each error once. The next `open` and `stop` throw the errors that are left. */
+    /**
+     * Throws the page's errors, each only once. The next `open` or `stop` throws the errors that are left.
+     */
     throwPageErrors(): void;
     stop(): Promise<void>;
   }

@@ -1,4 +1,7 @@
-/** The practice shop's page over a host with a real database, for what lies on the computer between two outages. */
+/**
+ * Opens a POS page of the practice shop whose host has a real database, for tests of data that the till
+ * stores.
+ */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -22,7 +25,7 @@ export function useStoreTills() {
     const { host, handlers } = createTestHost({ userDataPath });
     let till: ShiftTill | undefined;
     onTestFinished(async () => {
-      // The page may still ask.
+      // Close the page first, because it may still send requests to the host.
       await till?.page.close();
       await host.database.close();
       rmSync(userDataPath, { recursive: true, force: true });
@@ -38,7 +41,7 @@ export function useStoreTills() {
   };
 }
 
-/** As the host reports it. Its poll would otherwise bring the old state back. */
+/** Changes the host's answer, too. Otherwise the page would soon ask the host and return to the old state. */
 export function setLink(till: ShiftTill, online: boolean): Promise<unknown> {
   return till.run(`hostAnswers.getOnlineStatus = { online: ${online} }; setOnlineStatus(${online})`);
 }
@@ -48,7 +51,7 @@ export function addMilk(till: ShiftTill, quantity = 1): Promise<unknown> {
   return till.run(`addToCart({ ...${JSON.stringify(milk)}, _fixed_qty: ${quantity} })`);
 }
 
-/** The shop does what is asked at once; its answers wait until they are let go. */
+/** The shop still processes the requests, but the page gets the answers only after `release()`. */
 export async function holdAnswers(till: ShiftTill, path: string) {
   const { promise: released, resolve: release } = Promise.withResolvers<void>();
   const { promise: arrived, resolve: arrive } = Promise.withResolvers<void>();

@@ -1,4 +1,7 @@
-/** The two panels say what waits and how fresh the goods are, and never more than is true. */
+/**
+ * Two panels show the unsent sales and the age of the product list. They never claim more than the till
+ * knows.
+ */
 import { expect, test } from 'vitest';
 import { replaceNbsp } from './till.ts';
 import { useTills } from './use-tills.ts';
@@ -8,7 +11,7 @@ const tills = useTills();
 const sale = { id: 57, created_at: '2026-12-21T13:02:00', total: 12450, payment_method: 'cash' };
 const refusedSale = { ...sale, reject_reason: `<i>${'я'.repeat(300)}`, rejected_at: '2026-12-21T12:30:00' };
 
-test('the queue shows each sale, the reason of a refusal, and records that could not be read', async () => {
+test('the panel shows each unsent sale, why the server refused one, and that some records could not be read', async () => {
   const sales = [refusedSale, { ...sale, receipt_number: '10045', payment_method: 'card' }];
   const host = { getUnsyncedCount: { count: 2 }, getUnsyncedSales: { sales, count: 2, set_aside: 1 } };
   const till = await tills.open('offline', { host });
@@ -35,7 +38,7 @@ test('the queue shows each sale, the reason of a refusal, and records that could
   ]);
 });
 
-test('each key tells how it went', async () => {
+test('each button tells whether the upload or the sync has succeeded', async () => {
   const till = await tills.open('offline', { host: { syncProducts: { success: true, count: 5 } } });
   const cases: [press: string, method: string, answer: unknown, told: string][] = [
     ['forceSyncSales', 'syncOfflineSales', { success: true, synced: 2 }, 'Синхронизировано продаж: 2'],
@@ -65,7 +68,7 @@ test('each key tells how it went', async () => {
   expect(await till.text('forceSyncProductsBtn')).toBe('Перекачать все товары');
 });
 
-test('the products tile ages while it is looked at; a browser has neither tile', async () => {
+test('the products tile updates its age while it is visible, and a browser has neither tile', async () => {
   const getDbInfo = { isOnline: true, productsCount: 12480, lastSyncTime: '21.12.2026, 13:55:30' };
   const till = await tills.open('offline', { host: { getDbInfo } });
   const productsTile = async () =>

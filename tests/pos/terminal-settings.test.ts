@@ -25,7 +25,7 @@ async function openSettings(options?: ShiftTillOptions) {
 }
 
 test.each([true, false])(
-  'a terminal is added once, registered, and then takes a payment (in the program: %s)',
+  'a new terminal is saved once, registered, and then takes a payment (in the program: %s)',
   async (desktop) => {
     const { till, window, pressButton, terminalRows } = await openSettings({
       desktop,
@@ -68,7 +68,7 @@ test.each([true, false])(
   },
 );
 
-test('a terminal that is switched off takes no payment but refunds its own, and one that was used stays', async () => {
+test("a used terminal can't be deleted, only disabled: it then takes no payments, but still refunds its own", async () => {
   const { till, window, pressButton, terminalRows } = await openSettings();
   await till.press('Escape');
   till.kaspi.customer('card');

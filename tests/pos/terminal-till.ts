@@ -1,4 +1,7 @@
-/** The practice shop's page before both practice terminals, over the host's real channels and database. */
+/**
+ * Opens the POS page of a practice shop with both practice terminals. A real host with a real database
+ * answers the requests for terminals, sales and refunds.
+ */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -18,7 +21,7 @@ const MILK_BARCODE = '4870004110250';
 export type Bank = 'kaspi' | 'halyk';
 export type TerminalTill = Awaited<ReturnType<typeof openTerminalTill>>;
 
-/** What the terminal's window on top says and offers; null while none is open. */
+/** The text and the buttons of the topmost terminal window, or null while none is open. */
 const READ_TOP_WINDOW = `(() => {
   const open = [terminalConfirmModal, terminalActionModal, terminalWaitModal].find((one) => one.classList.contains('show'));
   const buttons = [...(open?.querySelectorAll('button') ?? [])].filter((one) => !one.disabled);
@@ -76,12 +79,12 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
     handlers,
     shown,
     idle,
-    /** Milk at 500 ₸. */
+    /** Puts milk at 500 ₸ on the receipt. */
     ring: (quantity = 10) =>
       till.run(`closePaymentModal(); addToCart({ ...${JSON.stringify(milk)}, _fixed_qty: ${quantity} })`),
     empty: () => till.run('closePaymentModal(); cart = []; renderCart()'),
 
-    /** Presses "ОПЛАТА", and does not wait for its end. */
+    /** Chooses how to pay and presses "ОПЛАТА". Does not wait until the payment has ended. */
     async pay(by: Bank | 'cash') {
       const account = `document.querySelector('[data-account="${by === 'kaspi' ? 1 : 2}"]').click()`;
       await till.run(`(async () => {
@@ -91,7 +94,10 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
       })()`);
     },
 
-    /** Presses "Оформить возврат" for so many of the sale's milk, and does not wait for its end. */
+    /**
+     * Presses "Оформить возврат" for this quantity of milk, or for the whole sale. Does not wait until the
+     * refund has ended.
+     */
     async refund(saleId: number, quantity?: number) {
       await till.run(`(async () => {
         closeRefundModal();
@@ -103,7 +109,10 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
       })()`);
     },
 
-    /** Waits for these words in a terminal's window, and answers that. The page's time moves `step` ms at each look. */
+    /**
+     * Waits until a terminal window shows these words, and returns its content. Between two checks the page's
+     * time moves on by `step` ms.
+     */
     async see(words: string, step?: number): Promise<Shown> {
       await till
         .until(`${READ_TOP_WINDOW}?.text.includes(${JSON.stringify(words)})`, step)
@@ -117,10 +126,10 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
     hear: (words: string, step?: number) =>
       till.until(`said.some((text) => text.includes(${JSON.stringify(words)}))`, step),
 
-    /** Touches a button of the terminal's window on top, as soon as it is there and free. */
+    /** Touches this button of the topmost terminal window as soon as it is enabled. */
     async choose(label: string) {
       await till.until(`${READ_TOP_WINDOW}?.buttons.includes('${label}')`);
-      // She reads first. Any quicker, this would be the second half of a double touch.
+      // An earlier touch would be ignored as the second half of a double touch.
       await till.pass(700);
       await page
         .locator(`#${(await shown())!.id}`)
@@ -128,7 +137,7 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
         .click();
     },
 
-    /** All that is kept for the next page, by the host or by the browser. */
+    /** All notes about terminal operations that the host or the browser keeps for the next page. */
     async notes(): Promise<object[]> {
       const names = JSON.stringify(['open', 'unclaimed', 'charges', 'refunds']);
       return till.run(`Promise.all(${names}.map(async (name) => window.DesktopBridge

@@ -1,6 +1,6 @@
 /**
- * A POS page in a real browser, with a host and a shop server that are faked here. Other scripts' functions can
- * be replaced with `spy`, so that a test sees where a key or a scan ends.
+ * A POS page in a real browser, with a fake host and a fake server. `spy` replaces functions of the page, so
+ * that a test sees which function a key or a scan reaches.
  */
 
 import { readFile } from 'node:fs/promises';
@@ -14,17 +14,17 @@ import { openInOwnTime, waitForAnswers, watchAnswers } from './answers.ts';
 
 export type Edition = 'offline' | 'online' | 'browser';
 
-/** `body` is sent as JSON; "away" is a server that can't be reached. */
+/** `body` is sent as JSON. "away" means that the server can't be reached. */
 export type ServerAnswer = { status?: number; body?: unknown } | 'away';
 
 export interface TillOptions {
-  /** Answers of the host by the method's place on the bridge; "fails" is a call that throws. */
+  /** The host's answers, by the method's place on the bridge. "fails" makes the call throw. */
   host?: Record<string, unknown>;
   /** Methods that this host does not have. */
   without?: string[];
-  /** Answers of the server by path. Whatever is not named answers 404. */
+  /** The server's answers, by path. All other paths answer 404. */
   server?: Record<string, ServerAnswer | ((body: unknown) => ServerAnswer)>;
-  /** Constants that the server's document sets. */
+  /** Constants that the server writes into the online page. */
   data?: Record<string, unknown>;
   /** Runs before the page's own scripts. */
   before?: string;
@@ -46,7 +46,7 @@ const usualHost = {
   searchProductsOffline: { success: true, products: [] },
 };
 
-/** Texts as they are read: that no line end may part a sum is no part of it. */
+/** Replaces non-breaking spaces by ordinary ones. The till uses them to keep a sum on one line. */
 export function replaceNbsp<Texts extends string | string[]>(texts: Texts): Texts;
 export function replaceNbsp(texts: string | string[]): string | string[] {
   return typeof texts === 'string' ? texts.replaceAll('\u00a0', ' ') : texts.map(replaceNbsp<string>);
@@ -54,7 +54,7 @@ export function replaceNbsp(texts: string | string[]): string | string[] {
 
 export class Till {
   readonly page: Page;
-  /** What the page asked of the server: method, path and JSON body. */
+  /** All requests that the page has sent to the server. */
   readonly asked: { method: string; path: string; body: unknown }[] = [];
   readonly errors: string[] = [];
   private browser: CDPSession | undefined;
@@ -66,7 +66,7 @@ export class Till {
     return this.page.evaluate(script) as Promise<Result>;
   }
 
-  /** The host's event, as the page receives it. */
+  /** Sends an event from the host to the page. */
   push(name: keyof typeof pushes, payload?: unknown): Promise<unknown> {
     return this.run(`for (const hear of heard[${JSON.stringify(name)}]) hear(${JSON.stringify(payload)})`);
   }
@@ -76,7 +76,10 @@ export class Till {
     return this.run(`calls.filter(([name]) => name === '${method}').map(([, args]) => args)`);
   }
 
-  /** Replaces page functions by ones that only note their calls, of key events only Enter; `spied` reads them. */
+  /**
+   * Replaces these functions of the page by ones that only note their calls. Of calls with a key event they
+   * note only Enter. `spied` returns the notes.
+   */
   spy(...names: string[]): Promise<unknown> {
     return this.run(`for (const name of ${JSON.stringify(names)}) {
       window[name] = (...args) => {
@@ -104,7 +107,7 @@ export class Till {
     return this.page.keyboard.press(key);
   }
 
-  /** Real key events; the pause after each is the page's time. A hand needs 80 ms and more. */
+  /** Sends real key events. `pause` is the page's time after each key. A person needs 80 ms or more. */
   async type(text: string, pause = 120): Promise<void> {
     for (const character of text) {
       if (character <= '~') await this.page.keyboard.type(character);
@@ -113,14 +116,14 @@ export class Till {
     }
   }
 
-  /** Playwright knows the keys of the English layout alone: any other letter it inserts without a key event. */
+  /** Playwright knows only the keys of the English layout. It inserts other letters without a key event. */
   private async typeForeign(key: string, code?: string): Promise<void> {
     this.browser ??= await this.page.context().newCDPSession(this.page);
     await this.browser.send('Input.dispatchKeyEvent', { type: 'keyDown', key, code, text: key });
     await this.browser.send('Input.dispatchKeyEvent', { type: 'keyUp', key, code });
   }
 
-  /** The digits' row in the Kazakh layout. */
+  /** Presses the digit keys while the keyboard has the Kazakh layout. */
   async typeInKazakh(digits: string, pause = 120): Promise<void> {
     for (const digit of digits) {
       await this.typeForeign('қ"әіңғ,.үұ'[Number(digit)]!, `Digit${digit}`);
@@ -162,7 +165,7 @@ export class Till {
   }
 }
 
-/** One browser for a test file; one page at a time. */
+/** Starts one browser for a test file. Only one page is open at a time. */
 export async function startTills(): Promise<{
   open(edition: Edition, options?: TillOptions): Promise<Till>;
   stop(): Promise<void>;
@@ -251,11 +254,14 @@ async function serve(till: Till, { server = {}, data = {} }: TillOptions): Promi
   });
 }
 
-/** The second half of a double touch, on what has come up under the finger. The first fell on `firstTarget`. */
+/**
+ * The second half of a double touch, on a target that has appeared under the finger. The first half was on
+ * `firstTarget`.
+ */
 export async function finishDoubleTouch(target: Locator, firstTarget = 'html'): Promise<void> {
   const { x, y, width, height } = (await target.boundingBox())!;
   const { mouse } = target.page();
-  // The first half, which has closed nothing.
+  // The first half is only a `mousedown`, without a click.
   const place = { clientX: x + width / 2, clientY: y + height / 2 };
   await target.page().dispatchEvent(firstTarget, 'mousedown', place);
   await mouse.move(place.clientX, place.clientY);

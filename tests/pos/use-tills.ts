@@ -1,12 +1,12 @@
-/** One browser for all tests of a file. */
+/** Starts one browser for all tests of a file. */
 import { afterAll, afterEach, beforeAll } from 'vitest';
 import { startShiftTills } from './shift-till.ts';
 import { startTills } from './till.ts';
 
-/** Pages with a fake host and fake answers of the shop. */
+/** Opens pages with a fake host and a fake server. */
 export const useTills = () => forTheFile(startTills);
 
-/** The server's page on a practice shop of its own. */
+/** Opens the POS page of a practice shop. Each page gets a new shop. */
 export const useShiftTills = () => forTheFile(startShiftTills);
 
 function forTheFile<Asked extends unknown[], Opened>(
@@ -16,7 +16,8 @@ function forTheFile<Asked extends unknown[], Opened>(
   beforeAll(async () => {
     tills = await start();
   });
-  // The next test must not fail for these errors: it would pass on its second try, and so hide them.
+  // Throw the page's errors here. Otherwise the next test would fail for them, pass on its second try, and so
+  // hide them.
   afterEach(() => tills.throwPageErrors?.());
   afterAll(() => tills.stop());
   return { open: (...asked) => tills.open(...asked) };

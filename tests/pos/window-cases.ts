@@ -1,26 +1,40 @@
-/** One row for each window, or for each of its steps: `window-input.test.ts` types and scans over all of them. */
+/**
+ * One row for each window, or for each of its steps. `window-input.test.ts` types and scans in each of them.
+ */
 export interface WindowCase {
   id: string;
   step?: string;
-  /** The script that opens it over a receipt of one line; unsaid, it is only shown. */
+  /**
+   * The script that opens the window while the receipt has one line. Without a script the test only makes it
+   * visible.
+   */
   open?: string;
-  /** The window exists on the offline page alone. */
+  /** The window exists only on the offline page. */
   offline?: true;
-  /** Where a hand's keys end: in this field, in the product search behind the window (unsaid), or nowhere. */
+  /**
+   * Where a person's keys arrive: in this field or nowhere. Without a value: in the product search behind the
+   * window.
+   */
   typedInto?: `#${string}` | 'nowhere';
-  /** That field takes any text, not only a number. */
+  /** The field accepts any text, not only a number. */
   acceptsText?: true;
-  /** Unsaid, a scan goes to the goods. `captured`: the window uses it, and its field may change. */
+  /**
+   * `ignored`: a scan does nothing. `captured`: the window uses the scan, and its field may change. Without a
+   * value the till looks up the scanned product.
+   */
   scan?: 'ignored' | 'captured';
-  /** By the cable it goes to the goods all the same: such a code passes no window's keys. */
+  /**
+   * A code from the serial port is still looked up as a product, because it does not pass through the
+   * window's keys.
+   */
   cableScan?: 'goods';
-  /** The first code closes it and opens this one. */
+  /** The first scan closes the window and opens this one. */
   leadsTo?: string;
-  /** It may come over a weight that is being asked, and so stands above it. Any other window lies below. */
+  /** The window stands above the question for a weight. All other windows stand below it. */
   mayCoverWeight?: true;
-  /** Escape leaves it open. */
+  /** Escape does not close the window. */
   ignoresEscape?: true;
-  /** It holds no work: the header's tabs lead out of it. */
+  /** The window contains no unfinished work, so the header's tabs stay free and lead out of it. */
   leavesTabsFree?: true;
 }
 
@@ -71,7 +85,8 @@ export const windowCases: WindowCase[] = [
   { id: 'closeShiftModal', step: 'sum', open: countStepScript, typedInto: '#closingCashInput', scan: 'ignored' },
   { id: 'closeShiftModal', step: 'notes', open: countNotesScript, typedInto: '#bill_20000', scan: 'ignored' },
   { id: 'closeShiftModal', step: 'confirmation', open: confirmStepScript, typedInto: 'nowhere', scan: 'ignored' },
-  // These three are made by their scripts: the wizard above and the old shift have brought two into the page.
+  // Scripts create the next three windows when they need them. The rows above and the old shift in the test's
+  // data have already created the first two.
   { id: 'shiftPrepOverlay', mayCoverWeight: true },
   { id: 'staleShiftModal', mayCoverWeight: true },
   { id: 'sessionInvalidModal', open: 'showSessionInvalidModal()', mayCoverWeight: true },

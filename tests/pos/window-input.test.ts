@@ -1,16 +1,19 @@
-/** Over every window a hand types and a scanner fires, in three layouts and by cable. No digit ends where it doesn't belong. */
+/**
+ * In each window the test types like a person and like a scanner, in three keyboard layouts, and sends a code
+ * through the serial port. Each digit must arrive in the right place.
+ */
 import type { CDPSession } from 'playwright-core';
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { Till } from './till.ts';
 import { useTills } from './use-tills.ts';
 import { type WindowCase, windowCases } from './window-cases.ts';
 
-/** What the keys from 0 to 9 type, and the key Q. */
+/** What the keys 0 to 9 and Q type in each layout. */
 const layouts = { English: '0123456789q', Russian: '0123456789й', Kazakh: 'қ"әіңғ,.үұй' };
-/** A hand means 25: it misses three keys and corrects two digits. */
+/** A person wants to type 25, but also presses three wrong keys and corrects two wrong digits. */
 const HAND_KEYS = [...'q27<*9<q5', 'Shift'];
 const QUICK_CODE = '4870004110251';
-/** Typed like a hand: only its length gives it away. */
+/** Typed as slowly as a person types. Only its length shows that it is a scan. */
 const SLOW_CODE = '46002235';
 const CABLE_CODE = '96385074';
 
@@ -21,7 +24,7 @@ const tills = useTills();
 let till: Till;
 let keyboard: CDPSession;
 
-/** Without a pause the keys are sent at once: a round trip for each would make the table slow. */
+/** Without a pause all keys are sent at once, because waiting after each key would make the test slow. */
 async function typeKeys(keys: Iterable<string>, layout: string, pause = 0): Promise<void> {
   const sent: Promise<unknown>[] = [];
   for (const own of keys) {
@@ -38,7 +41,7 @@ async function typeKeys(keys: Iterable<string>, layout: string, pause = 0): Prom
   await Promise.all(sent);
 }
 
-/** All that the page has made of the keys so far. */
+/** What the page has done with the keys so far. */
 function typingOutcome({
   typedInto,
 }: WindowCase): Promise<{ field: string | null; searched: string; codes: string[] }> {
@@ -61,7 +64,7 @@ async function checkWindow(row: WindowCase, layout: string): Promise<void> {
   const isTabFree = await till.run(`document.elementFromPoint(30, 20).matches('#salesTab')`);
   expect(isTabFree).toBe(row.leavesTabsFree ?? false);
 
-  // The first missed key is followed by a pause, in which it could take the cursor to the search.
+  // After the first wrong key comes a pause. In this time the page could move the cursor to the search.
   await typeKeys(HAND_KEYS.slice(0, 1), layout, 400);
   await typeKeys(HAND_KEYS.slice(1), layout, 120);
   await till.pass(500);
@@ -82,7 +85,7 @@ async function checkWindow(row: WindowCase, layout: string): Promise<void> {
     searched: '',
     codes: [...(scan ? [] : [QUICK_CODE, SLOW_CODE]), ...byCable],
   });
-  // No scanner's Enter has confirmed anything.
+  // The scanner's Enter has not confirmed anything.
   expect(await till.openWindows()).toEqual(row.leadsTo ? [row.leadsTo] : windows);
 
   if (byCable.length > 0) {
@@ -104,7 +107,7 @@ describe.each(['online', 'offline'] as const)('the %s page', (edition) => {
     });
     keyboard = await till.page.context().newCDPSession(till.page);
     if (edition === 'online') await till.page.locator('#staleShiftModal').waitFor();
-    // Every code is then asked of the host, where the test sees it.
+    // In this mode the page looks up each code through the host, where the test can see it.
     await till.run('localSearchMode = true');
   });
 
@@ -113,7 +116,7 @@ describe.each(['online', 'offline'] as const)('the %s page', (edition) => {
     for (const layout of Object.values(layouts)) await checkWindow(row, layout);
   });
 
-  test('has no window without a row', async () => {
+  test('has no window that is missing in window-cases.ts', async () => {
     const ids = await till.run<string[]>(
       `[...document.querySelectorAll('.modal-overlay')].map(({ id }) => id)`,
     );

@@ -1,4 +1,7 @@
-/** What a window can ask of the keys, shown on windows that are made up here; and the touches around windows. */
+/**
+ * What the rules of a window do with keys and scans, tested on windows that exist only here. Also touches
+ * beside windows.
+ */
 import { expect, test } from 'vitest';
 import type { Till } from './till.ts';
 import { useTills } from './use-tills.ts';
@@ -17,7 +20,10 @@ async function openTill(): Promise<Till> {
   return till;
 }
 
-/** Opens `w0`, `w1` … over each other, with these rules; each notes when it is closed. */
+/**
+ * Opens the windows `w0`, `w1` … above each other, one for each of these rules. Each window notes when it is
+ * closed.
+ */
 function openMadeUpWindows(till: Till, ...rules: string[]): Promise<unknown> {
   return till.run(`spied.length = 0;
     for (const old of document.querySelectorAll('.made-up')) old.remove();
@@ -27,7 +33,7 @@ function openMadeUpWindows(till: Till, ...rules: string[]): Promise<unknown> {
     })`);
 }
 
-test('Escape closes from the lowest window up, as far as each allows', async () => {
+test('Escape closes all open windows, as far as their rules allow it', async () => {
   const till = await openTill();
   for (const [rules, closed] of [
     [
@@ -52,7 +58,7 @@ test('Escape closes from the lowest window up, as far as each allows', async () 
   }
 });
 
-test('a window answers for the keys and for the port separately, and for the windows above it', async () => {
+test('a window has one rule for typed scans and one for the serial port, and both also hold for windows above it', async () => {
   const till = await openTill();
   const searchCall = ['handleSearchKeydown', code];
   const kept = ['kept', code, true];
@@ -64,7 +70,7 @@ test('a window answers for the keys and for the port separately, and for the win
     [[`{ keys: ({ key }) => key === 'Enter' ? !note('Enter')() : true }`], [['Enter']], [searchCall]],
   ] as [string[], unknown[], unknown[]][]) {
     await openMadeUpWindows(till, ...rules);
-    // The cursor was left behind the window.
+    // The cursor is still in the product search behind the window.
     await till.run(`searchInput.value = ''; searchInput.focus()`);
     await till.scan(code, 0);
     expect(await till.spied(), String(rules)).toEqual(byKeys);
@@ -76,7 +82,7 @@ test('a window answers for the keys and for the port separately, and for the win
   await till.scanInKazakh(code, 0);
   expect(await till.spied()).toEqual([kept]);
 
-  // A field of the window keeps what is typed into it, and its Enter.
+  // A text field of the window keeps the typed text and its Enter.
   for (const rules of [`{ keys: 'own' }`, `{ scan: 'ignored', enter: note('Enter') }`]) {
     await openMadeUpWindows(till, rules);
     await till.run('f0.focus()');
@@ -85,14 +91,14 @@ test('a window answers for the keys and for the port separately, and for the win
   }
 });
 
-test('quick fingers are no scanner: "2, Enter" sets the quantity', async () => {
+test('"2" and Enter, typed quickly, set the quantity: they are not taken for a scan', async () => {
   const till = await openTill();
   await till.press('F4');
   await till.scan('2', 40);
   expect(await till.run('cart[0].quantity')).toBe(2);
 });
 
-test('a window that opens closes the on-screen keyboard of the search', async () => {
+test('opening a window closes the on-screen keyboard of the product search', async () => {
   const till = await openTill();
   await till.run(`cart[0].unit = 'кг'; openVirtualKeyboard()`);
   await till.press('F4');
@@ -101,7 +107,7 @@ test('a window that opens closes the on-screen keyboard of the search', async ()
   expect([await till.value('qtyInput'), await till.value('searchInput')]).toEqual(['2.5', '']);
 });
 
-test('the second click of a double click hits nothing behind what the first one closed', async () => {
+test('the second click of a double click does nothing behind a window or list that the first click closed', async () => {
   const till = await openTill();
   const { mouse } = till.page;
   await till.run(`document.addEventListener('click', note('click'))`);
@@ -111,7 +117,7 @@ test('the second click of a double click hits nothing behind what the first one 
   await till.page.locator('#hotkeysHelpModal').getByText('Понятно').dblclick();
   expect([await till.openWindows(), await countClicks()]).toEqual([[], 1]);
 
-  // Two touches of a finger, a little apart, on a list; a later one counts again.
+  // Two quick touches on a list, a few pixels apart, count as one. A later touch counts again.
   await till.pass(1000);
   await till.run(`DesktopBridge.searchProductsOffline = async () => ({ success: true, products: [{ id: 2, name: 'Сок', price: 5 }] });
     handleSearch('сок')`);
@@ -124,7 +130,8 @@ test('the second click of a double click hits nothing behind what the first one 
   await mouse.click(x + 38, y + 25);
   expect(await countClicks()).toBe(1);
 
-  // The window that the first click opened stays, until a touch beside it; its keys can be pressed twice.
+  // A window that the first click has opened stays open until a touch beside it. Its own buttons can be
+  // pressed twice quickly.
   await till.page.getByText('ДОП. ФУНКЦИИ').dblclick();
   expect(await till.openWindows()).toEqual(['extraFunctionsModal']);
   await mouse.click(3, 3);
@@ -134,7 +141,7 @@ test('the second click of a double click hits nothing behind what the first one 
   expect([await till.openWindows(), await till.value('qtyInput')]).toEqual([['qtyModal'], '11']);
 });
 
-test('Delete that is held down deletes one line', async () => {
+test('holding down Delete deletes only one line', async () => {
   const till = await openTill();
   await till.spy('deleteSelected');
   await till.run('selectedIndex = 0');
