@@ -1,4 +1,7 @@
-/** Whose sums stand beside the total: the largest figure on the screen is what the cashier hands out. */
+/**
+ * Which sums stand beside the total. The cashier hands out the largest number on the screen, so it must be
+ * right.
+ */
 import { expect, test } from 'vitest';
 import { localSale, MILK_BARCODE, openCard, openHistory, visibleTexts } from './history-till.ts';
 import type { ShiftTill } from './shift-till.ts';
@@ -11,7 +14,7 @@ const waitForNotice = (till: ShiftTill, text: string) =>
 const pressButton = (till: ShiftTill, text: string) =>
   till.page.locator('.modal-overlay.show button:visible', { hasText: text }).last().click();
 
-/** Received, change, and the change as the large figure. */
+/** The received sum, the change, and the change in large digits. */
 async function shownSums(till: ShiftTill): Promise<string[]> {
   const due = (await till.isShown('changeDueAmount')) ? await till.text('changeDueAmount') : '';
   return [await till.text('receivedAmount'), await till.text('changeAmount'), due];
@@ -22,7 +25,7 @@ async function sellWithChange(till: ShiftTill): Promise<void> {
   await till.until('cart.length === 1');
   await till.run('openPaymentModal(); setPaymentQuickAmount(1000); completeSale()');
   expect(await shownSums(till)).toEqual(['1 000', '520', '520 ₸']);
-  // Above this change it would tell what to do with it.
+  // The notice of an earlier refund also names a sum to hand out, so it must be gone.
   expect((await till.toasts()).join()).not.toContain('Возврат');
 }
 
@@ -53,7 +56,7 @@ async function moveCash(till: ShiftTill, mode: 'in' | 'out', notice: string): Pr
 
 const NO_SUMS = ['0', '0', ''];
 
-/** Every way in which money moves, and a receipt that begins without a scan. He owes 4 350 ₸. */
+/** Everything that moves money, and a receipt that begins without a scan. The customer owes 4 350 ₸. */
 const moneyMoves: [string, (till: ShiftTill) => Promise<unknown>, string[]?][] = [
   ['a repayment without change', (till) => repayDebt(till, '1000'), ['1 000', '0', '']],
   [
@@ -116,7 +119,7 @@ const moneyMoves: [string, (till: ShiftTill) => Promise<unknown>, string[]?][] =
   ],
 ];
 
-test('after a sale with change whatever moves money next leaves no sum of it', {
+test('the change of a sale disappears as soon as other money moves', {
   timeout: 300_000,
 }, async () => {
   const till = await openHistory(tills, { desktop: true, local: [localSale(1)] });
@@ -132,7 +135,7 @@ test('after a sale with change whatever moves money next leaves no sum of it', {
   expect(seenSums).toEqual(Object.fromEntries(moneyMoves.map(([name, , own = NO_SUMS]) => [name, own])));
 });
 
-test('over the next receipt only change to hand out is shown, and whose it is, until a product is taken by hand', async () => {
+test('above goods that were scanned ahead, the change is marked as that of the previous customer', async () => {
   const till = await openHistory(tills, { desktop: true });
   await till.run('closeHistoryModal()');
   const shownTotals = () => visibleTexts(till, '.totals > :not(.total-label)');
@@ -144,7 +147,7 @@ test('over the next receipt only change to hand out is shown, and whose it is, u
   const sellAndScanAhead = async () => {
     await till.pass(500);
     await sellWithChange(till);
-    // The next products were in her hand already.
+    // The cashier already had the next products in hand, and scans them before looking at the change.
     for (const count of [1, 2]) {
       await till.pass(1500);
       await scanMilk(count);
@@ -167,7 +170,7 @@ test('over the next receipt only change to hand out is shown, and whose it is, u
   expect(await shownTotals()).toEqual(['ПОЛУЧЕНО 0 СДАЧА 0', '1 440 ₸']);
 });
 
-test('the browser’s print dialog, in which the page stands still, leaves the change to be read', async () => {
+test("the change is still shown after the browser's print dialog, which stops the page for ten seconds", async () => {
   const till = await openHistory(tills);
   await till.page.addInitScript('window.print = () => top.lookAtPaper()');
   await till.run(`closeHistoryModal(); var lookAtPaper = () => {

@@ -1,4 +1,7 @@
-/** Quick touches by a finger: no window takes the second half of one that has opened it, and none is lost that is meant. */
+/**
+ * Quick touches. If the first half of a double touch opens a window, the second half does nothing there. All
+ * touches that are meant as separate ones work.
+ */
 import type { CDPSession } from 'playwright-core';
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { product } from './goods.ts';
@@ -16,11 +19,11 @@ let finger: CDPSession;
 async function touchPoint({ x, y }: { x: number; y: number }): Promise<void> {
   await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] });
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-  // The browser makes its click only now.
+  // The browser makes the click a little later.
   await till.page.waitForTimeout(20);
 }
 
-/** Notes which keys of windows a click reaches, and keeps them from doing anything. */
+/** Notes which buttons of a window a click reaches, and prevents their action. */
 const recordHitsScript = `window.hits = [];
   document.documentElement.addEventListener('click', (click) => {
     if (!click.target.closest('.modal-overlay')) return;
@@ -33,7 +36,7 @@ const resetScript = `_bcCloseModal(); for (const left of document.querySelectorA
   document.getElementById('opener')?.remove();
   cart = [${JSON.stringify(line)}]; renderCart(); hits.length = 0`;
 
-/** The key that harms most: the red one, else the last. */
+/** The most dangerous button of the window: the red one, otherwise the last one. */
 const findWorstButtonScript = `(() => {
   const upper = [...document.querySelectorAll('.modal-overlay.show')].at(-1);
   const keys = [...upper.querySelectorAll('button:enabled')].filter((key) => {
@@ -57,29 +60,32 @@ describe.each([
   });
 
   const rows = windowCases.filter(({ offline }) => !offline);
-  test.each(rows.map((row) => [`${row.id} ${row.step ?? ''}`, row] as const))('%s', async (_, row) => {
-    const open = row.open ?? `${row.id}.classList.add('show')`;
-    await till.run(`(async () => { ${resetScript}; ${open} })()`);
-    const key = await till.run<{ x: number; y: number } | null>(findWorstButtonScript);
-    if (!key) return;
-    // The key that opens it lies just there.
-    await till.run(`(() => { ${resetScript};
+  test.each(rows.map((row) => [`${row.id} ${row.step ?? ''}`, row] as const))(
+    'the second half of a double touch does nothing in %s',
+    async (_, row) => {
+      const open = row.open ?? `${row.id}.classList.add('show')`;
+      await till.run(`(async () => { ${resetScript}; ${open} })()`);
+      const key = await till.run<{ x: number; y: number } | null>(findWorstButtonScript);
+      if (!key) return;
+      // The button that opens the window lies at the same place.
+      await till.run(`(() => { ${resetScript};
       const opener = Object.assign(document.createElement('button'), { id: 'opener' });
       opener.style = 'position: fixed; z-index: 1; width: 20px; height: 20px; left: ${key.x - 10}px; top: ${key.y - 10}px';
       opener.onclick = () => { window.opened = (async () => { ${open} })() };
       document.body.append(opener);
     })()`);
-    // With a key between them two touches are none that belong together.
-    await till.press('Shift');
-    await touchPoint(key);
-    await till.run('opened');
-    expect(await till.openWindows()).toContain(row.id);
-    await touchPoint(key);
-    expect(await till.run('hits')).toEqual([]);
-    await till.pass(1000);
-    await till.page.mouse.click(key.x, key.y);
-    expect(await till.run('hits')).toHaveLength(1);
-  });
+      // The key tells the till that the touches before and after it are not one double touch.
+      await till.press('Shift');
+      await touchPoint(key);
+      await till.run('opened');
+      expect(await till.openWindows()).toContain(row.id);
+      await touchPoint(key);
+      expect(await till.run('hits')).toEqual([]);
+      await till.pass(1000);
+      await till.page.mouse.click(key.x, key.y);
+      expect(await till.run('hits')).toHaveLength(1);
+    },
+  );
 });
 
 describe('a quick cashier', () => {
@@ -98,7 +104,7 @@ describe('a quick cashier', () => {
       return { x: x + width / 2, y: y + height / 2 };
     })()`);
 
-  test('takes one after the other back with a key that is drawn anew at each touch', async () => {
+  test('removes products from a bundle by quick touches, although the button is drawn again after each touch', async () => {
     await till.run(`openBundleChoiceModal({ bundle_choices: [{ choice_count: 9, allow_duplicates: true,
       allowed_product_ids: [1] }] }, () => {})`);
     await till.page.locator('.bundle .tile').waitFor();
@@ -108,18 +114,18 @@ describe('a quick cashier', () => {
     const bundleCounts = () => till.page.locator('.bundle-count').allTextContents();
     for (let touches = 0; touches < 3; touches++) await touchPoint(minus);
     expect(await bundleCounts()).toEqual(['×2']);
-    // The last of these finds no key, and must not hit the tile behind it.
+    // The last touch finds no button, and must not hit the product behind it.
     for (let touches = 0; touches < 3; touches++) await touchPoint(minus);
     expect(await bundleCounts()).toEqual([]);
   });
 
   test.each([
     [1, 3],
-    // The second half of a double touch.
+    // A double touch deletes only one line.
     [2, 3],
     [3, 1],
     [4, 0],
-  ])('deletes by %i quick touches, and %i of 4 lines stay', async (touches, left) => {
+  ])('touches the delete button %i times quickly, and %i of 4 lines stay', async (touches, left) => {
     await till.run(`${resetScript.replace('; hits.length = 0', '')};
       cart = [1, 2, 3, 4].map((id) => ({ ...cart[0], product_id: id })); selectedIndex = 3; renderCart()`);
     await till.press('Shift');
@@ -128,7 +134,7 @@ describe('a quick cashier', () => {
     expect(await till.run('cart.length')).toBe(left);
   });
 
-  test('finds the next key where the last one was, though the system counts a double click', async () => {
+  test('presses a button where the last button was, although the system reports a double click', async () => {
     await till.run(
       `${resetScript.replace('; hits.length = 0', '')}; quickProductsModal.classList.add('show')`,
     );
@@ -142,7 +148,7 @@ describe('a quick cashier', () => {
 
   describe('types with two thumbs', () => {
     const points: { x: number; y: number; id: number }[] = [];
-    // A start names all that are down, an end the one that goes up.
+    // `touchStart` names all fingers on the screen, `touchEnd` the finger that leaves it.
     const sendTouch = (type: 'touchStart' | 'touchEnd', ...fingers: number[]) =>
       finger.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map((at) => points[at]!) });
 
@@ -152,7 +158,7 @@ describe('a quick cashier', () => {
         points[id] = { ...(await middleOf(`#paymentNumpad [data-key="${digit}"]`)), id };
     });
 
-    test('one coming down before the other is up', async () => {
+    test('and each digit counts, even if one thumb comes down before the other one is up', async () => {
       await sendTouch('touchStart', 0);
       await sendTouch('touchStart', 0, 1);
       await sendTouch('touchEnd', 0);
@@ -163,7 +169,7 @@ describe('a quick cashier', () => {
       expect(await till.value('receivedInput')).toBe('1590');
     });
 
-    test('in the same order on a busy page, where the click of a touch that was alone comes late', async () => {
+    test('and the digits keep their order, even if a busy page gets the click of the first touch late', async () => {
       await till.run(`addEventListener('pointerup', () => {
         for (const end = realTime() + 300; realTime() < end; );
       }, { once: true })`);
@@ -181,7 +187,7 @@ describe('a quick cashier', () => {
     });
   });
 
-  test('chooses a quick product by a double touch, and none by that on its group', async () => {
+  test('chooses a quick product by a double touch, but a double touch on its group chooses no product', async () => {
     const goods = { items: [{ id: 1, name: 'Булка', price: 100 }] };
     await till.page.route('**/api/pos/quick-products?*', (route) =>
       route.fulfill({

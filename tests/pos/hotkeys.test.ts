@@ -28,7 +28,7 @@ async function openTill(
   return till;
 }
 
-test('"+" and "-" change the selected line, but stay characters while something is typed', async () => {
+test('"+" and "-" change the selected line, but are ordinary characters while the search contains text', async () => {
   const till = await openTill();
   for (const key of ['+', 'F4']) await till.press(key);
   expect([await till.value('searchInput'), await till.openWindows()]).toEqual(['', []]);
@@ -44,7 +44,7 @@ test('"+" and "-" change the selected line, but stay characters while something 
   expect(await till.spied('decreaseQuantity')).toHaveLength(1);
 });
 
-test('a typed weight keeps its line, though the one above leaves the receipt meanwhile', async () => {
+test('a typed weight goes to its own line, even if the line above is deleted meanwhile', async () => {
   const till = await openTill('offline', [tea, apples, tea]);
   await till.run('openQtyModalForItem(null, 1); cart = cart.slice(1)');
   await till.type('0.3');
@@ -52,7 +52,7 @@ test('a typed weight keeps its line, though the one above leaves the receipt mea
   expect(await till.run('cart.map(({ quantity }) => quantity)')).toEqual([0.3, 1]);
 });
 
-test('Enter does not press the key again that a finger has touched', async () => {
+test('Enter does not press the last touched button again', async () => {
   const till = await tills.open('browser');
   await till.run(`cart = ${JSON.stringify([tea])}; selectedIndex = 0; renderCart()`);
   await till.page.click('[onclick="increaseQuantity()"]');
@@ -69,12 +69,13 @@ test('arrows, Delete, F2, F4 and F12 act on the receipt only while no window is 
   await till.press('ArrowUp');
   await till.press('ArrowUp');
   expect(await till.run('selectedIndex')).toBe(0);
-  // The number block without Num Lock: its arrows are arrows here, but its point deletes nothing.
+  // Without Num Lock the number block sends arrows. They work here as usual, but its point key must not
+  // delete a line.
   await till.press('Numpad2');
   await till.press('Numpad8');
   await till.press('NumpadDecimal');
   await till.press('Delete');
-  // Before a letter of the search it is that letter's.
+  // In a search with text, Delete deletes a letter and not a line.
   await till.type('чай');
   for (const key of ['Home', 'Delete']) await till.press(key);
   expect(await till.value('searchInput')).toBe('ай');
@@ -88,14 +89,14 @@ test('arrows, Delete, F2, F4 and F12 act on the receipt only while no window is 
   expect(await till.spied('openPaymentModal')).toHaveLength(1);
   expect(await till.run('selectedIndex')).toBe(0);
 
-  // The help opens over any window.
+  // The help opens above any window.
   await till.press('F1');
   expect(await till.openWindows()).toContain('hotkeysHelpModal');
   await till.press('F1');
   expect(await till.openWindows()).toEqual(['qtyModal']);
 });
 
-test('Escape closes every window but those that wait for an answer', async () => {
+test('Escape closes all windows except those that wait for an answer', async () => {
   const till = await openTill();
   await till.run(`document.body.insertAdjacentHTML('beforeend', '<div class="modal-overlay" id="terminalWaitModal">');
     defineWindow('terminalWaitModal', { escape: 'never' });
@@ -109,7 +110,7 @@ test('Escape closes every window but those that wait for an answer', async () =>
   ]);
 });
 
-test('Enter pays only when the payment window stands alone and no terminal works', async () => {
+test('Enter pays only if no other window is open and no card terminal is busy', async () => {
   const till = await openTill();
   await till.run(`paymentModal.classList.add('show'); _posTerminalBusy = true`);
   await till.press('Enter');
@@ -121,7 +122,7 @@ test('Enter pays only when the payment window stands alone and no terminal works
   expect(await till.spied('completeSale')).toHaveLength(1);
 });
 
-test('F5 never reloads by itself', async () => {
+test('F5 never reloads the page directly, and not at all offline or during a terminal operation', async () => {
   const offline = await openTill('offline');
   await offline.press('F5');
   expect(await offline.toasts()).toEqual(['Обновление недоступно — перезапустите приложение кассы']);
@@ -135,7 +136,7 @@ test('F5 never reloads by itself', async () => {
   expect(await online.spied('reloadPosInterface')).toHaveLength(1);
 });
 
-test('while a supply request is written, no key leaves its window', async () => {
+test('Escape, F1 and F5 do nothing while a supply request is open', async () => {
   const till = await openTill('online');
   await till.run(`document.getElementById('supplyRequestModal')?.remove();
     document.body.insertAdjacentHTML('beforeend', '<div class="modal-overlay show" id="supplyRequestModal">');
@@ -154,7 +155,7 @@ test('the quantity of a line is typed, checked and applied', async () => {
   };
 
   expect(await typeQuantity(1, '1.5')).toBe('Количество изменено: 1.5 кг');
-  // Pieces have no decimals, and a missed key changes nothing.
+  // Products sold by the piece have no decimals, and a wrong key is ignored.
   expect(await typeQuantity(0, '1.5')).toBe('Количество изменено: 1 шт.');
   expect(await typeQuantity(0, '1+ 2')).toBe('Количество изменено: 12 шт.');
   expect(await typeQuantity(1, '0.0005')).toBe('Минимальное количество: 0.001');
@@ -172,13 +173,13 @@ test('the quantity of a line is typed, checked and applied', async () => {
   expect((await till.toasts()).at(-1)).toContain('одна пачка — один скан');
   expect(await till.openWindows()).toEqual([]);
 
-  // Draught goods of one marked keg are poured in any amount.
+  // A drink from a marked keg can be sold in any amount.
   await till.run('storeSettings.pos_liter_quick_qty = 0.5; openQtyModalForItem(null, 2)');
   expect(await till.text('qtyModalTitle')).toBe('Введите объём');
   expect(await till.run(`document.querySelector('#qtyQuickBtns .active').textContent`)).toBe('0.5');
 });
 
-test('F4 takes the selected line, and a letter over a typed number belongs to a scan', async () => {
+test('F4 changes the selected line, and a letter shows that the digits before it belong to a scan', async () => {
   const till = await openTill();
   await till.run('selectedIndex = 1');
   await till.press('F4');

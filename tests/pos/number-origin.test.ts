@@ -1,4 +1,6 @@
-/** A number that the till has put into a field is replaced by the next digit or note, in every window. */
+/**
+ * In every window the next digit or banknote replaces a number that the till itself has put into the field.
+ */
 import { beforeAll, expect, test } from 'vitest';
 import { line } from './goods.ts';
 import { replaceNbsp, type Till } from './till.ts';
@@ -46,7 +48,7 @@ const refundScript = `currentHistorySaleId = 1; currentHistorySaleData = {};
     { product_id: 3, quantity: 2, price: 100, unit: 'кг' }];
   await openRefundModal(); refundSelectAll(); openRefundNumpad(0)`;
 
-// A key in brackets is touched, and so is a field by its id; the rest is typed.
+// Steps: a text in square brackets is a button to touch, an id is a field to touch. Other texts are typed.
 // biome-ignore format: a table
 const typingCases: [name: string, open: string, steps: string[], shown: string, meant: unknown][] = [
   ['an exact sum, then a note', paymentScript(730), ['[БЕЗ СДАЧИ]', '[+5 000]'], READ_CHANGE, '4 270₸'],
@@ -112,24 +114,27 @@ const openWindow = (script: string) =>
     ${script};
   })()`);
 
-test.each(typingCases)('%s', async (_, open, steps, shown, meant) => {
-  await openWindow(open);
-  for (const step of steps) {
-    await till.pass(700);
-    const touched = /^\[(.+)\]$/.exec(step)?.[1];
-    const upper = till.page.locator('.modal-overlay.show').last();
-    if (touched) await upper.getByRole('button', { name: touched, exact: true }).first().click();
-    else if (step.startsWith('#')) await till.page.click(step, { force: true });
-    else if (/^(Backspace|Enter|Tab|Numpad\w+)$/.test(step)) await till.press(step);
-    else if (step === 'a double touch') await till.page.dblclick('#paymentPayBtn', { force: true });
-    else if (step === 'a scan') await till.scan('4870004110251');
-    else if (step === 'a code by the cable') await till.push('scanner:code', { code: '4870004110251' });
-    else await till.type(step);
-  }
-  expect(JSON.parse(replaceNbsp(JSON.stringify(await till.run(shown))))).toEqual(meant);
-});
+test.each(typingCases)(
+  'touches, typed digits and scans give the right number: %s',
+  async (_, open, steps, shown, meant) => {
+    await openWindow(open);
+    for (const step of steps) {
+      await till.pass(700);
+      const touched = /^\[(.+)\]$/.exec(step)?.[1];
+      const upper = till.page.locator('.modal-overlay.show').last();
+      if (touched) await upper.getByRole('button', { name: touched, exact: true }).first().click();
+      else if (step.startsWith('#')) await till.page.click(step, { force: true });
+      else if (/^(Backspace|Enter|Tab|Numpad\w+)$/.test(step)) await till.press(step);
+      else if (step === 'a double touch') await till.page.dblclick('#paymentPayBtn', { force: true });
+      else if (step === 'a scan') await till.scan('4870004110251');
+      else if (step === 'a code by the cable') await till.push('scanner:code', { code: '4870004110251' });
+      else await till.type(step);
+    }
+    expect(JSON.parse(replaceNbsp(JSON.stringify(await till.run(shown))))).toEqual(meant);
+  },
+);
 
-test('a weight that is typed while its bag lies before a scanner by cable', async () => {
+test('a weight can be typed while a scanner on a serial port reads the barcode of its bag again and again', async () => {
   await openWindow(`${cartScript(900, 'кг')}; openQtyModalForItem(null, 0)`);
   for (const key of ['', '1', '.', '', '2', '', '5']) {
     await till.push('scanner:code', { code: '4870004110251' });
@@ -140,12 +145,12 @@ test('a weight that is typed while its bag lies before a scanner by cable', asyn
 });
 
 const BOTTLE_BARCODE = '4870004110250';
-/** F12 finds a scan that is still being looked up. */
+/** The payment window opens late, because F12 waits for a scan that is still being looked up. */
 const slowPaymentScript = `${cartScript(1500)}; searchInput.focus(); addEventListener('keydown',
   () => awaitBeforePayment(new Promise((end) => setTimeout(end, 1500))), { capture: true, once: true })`;
 const RETYPE_NOTICE = 'Наберите сумму заново или нажмите «БЕЗ СДАЧИ»';
 
-// Keys with the pause after each.
+// Each text is followed by its pause in milliseconds. Digits are typed with this pause after each of them.
 // biome-ignore format: a table
 const paymentCases: [name: string, open: string, keys: [text: string, pause: number][], outcome: string | number][] = [
   ['Enter right behind the sum', paymentScript(1500), [['200', 150], ['0', 40], ['Enter', 0]], 2000],
@@ -173,25 +178,28 @@ const paymentCases: [name: string, open: string, keys: [text: string, pause: num
   ['the same from a slow scanner', paymentScript(1500), [[BOTTLE_BARCODE, 120], ['Enter', 900], ['Enter', 0]], 1500],
 ];
 
-test.each(paymentCases)('%s: paid, or asked for', async (_, open, keys, outcome) => {
-  await openWindow(open);
-  // The notices of before go.
-  await till.pass(8000);
-  const isSaleRequest = ({ path }: { path: string }) => path === '/api/pos/sale';
-  const salesBefore = till.asked.filter(isSaleRequest).length;
-  for (const [text, pause] of keys) {
-    if (/^\d/.test(text)) await till.type(text, pause);
-    else {
-      if (text.startsWith('#')) await till.page.click(text, { force: true });
-      else if (text === 'cable') await till.push('scanner:code', { code: BOTTLE_BARCODE });
-      else if (text) await till.press(text);
-      await till.pass(pause);
+test.each(paymentCases)(
+  'Enter pays the right sum, or the till asks to type the sum again: %s',
+  async (_, open, keys, outcome) => {
+    await openWindow(open);
+    // Wait until the notices of the case before have disappeared.
+    await till.pass(8000);
+    const isSaleRequest = ({ path }: { path: string }) => path === '/api/pos/sale';
+    const salesBefore = till.asked.filter(isSaleRequest).length;
+    for (const [text, pause] of keys) {
+      if (/^\d/.test(text)) await till.type(text, pause);
+      else {
+        if (text.startsWith('#')) await till.page.click(text, { force: true });
+        else if (text === 'cable') await till.push('scanner:code', { code: BOTTLE_BARCODE });
+        else if (text) await till.press(text);
+        await till.pass(pause);
+      }
     }
-  }
-  await till.pass(100);
-  const newSales = till.asked.filter(isSaleRequest).slice(salesBefore);
-  expect(newSales.map(({ body }) => (body as { received: number }).received)).toEqual(
-    typeof outcome === 'number' ? [outcome] : [],
-  );
-  if (typeof outcome === 'string') expect(await till.toasts()).toContain(outcome);
-});
+    await till.pass(100);
+    const newSales = till.asked.filter(isSaleRequest).slice(salesBefore);
+    expect(newSales.map(({ body }) => (body as { received: number }).received)).toEqual(
+      typeof outcome === 'number' ? [outcome] : [],
+    );
+    if (typeof outcome === 'string') expect(await till.toasts()).toContain(outcome);
+  },
+);

@@ -1,4 +1,7 @@
-/** The page says when it is out of date, reloads only without a loss, and follows its server to a new address. */
+/**
+ * The online page shows when a newer version is available, reloads only if nothing gets lost, and follows its
+ * server to a new address.
+ */
 import { afterEach, expect, test } from 'vitest';
 import type { Till, TillOptions } from './till.ts';
 import { useTills } from './use-tills.ts';
@@ -9,7 +12,7 @@ afterEach(() => expect(till.errors).toEqual([]));
 
 const VERSIONS_PATH = '/api/pos/static-version';
 const CHECK_INTERVAL_MS = 30_000;
-/** A reload is noted and called off, so the page stays to be looked at. */
+/** Counts each attempt to leave the page and cancels it, so that the test can still check the page. */
 const blockLeavingScript = `window.left = 0; navigation.addEventListener('navigate', (event) => { left++; event.preventDefault(); });`;
 
 async function openTill(options: TillOptions = {}): Promise<void> {
@@ -26,7 +29,7 @@ async function hasLeft(): Promise<boolean> {
 const trackedEvents = async (event: string) =>
   (await till.spied('posDebugTrack')).filter(([, name]) => name === event).map(([, , details]) => details);
 
-test('a receipt is asked about, and only one that was held whole lets the page go', async () => {
+test('a reload asks about an open receipt, and happens only if the whole receipt could be parked', async () => {
   await openTill();
   await till.run('cart = [{}, {}]; holdCurrentReceipt = async () => { cart.pop() }; 0');
   await till.press('F5');
@@ -38,7 +41,7 @@ test('a receipt is asked about, and only one that was held whole lets the page g
   expect(await hasLeft()).toBe(true);
 });
 
-test('goods that are scanned while the key still turns are asked about too', async () => {
+test('the reload also asks about goods that were scanned after F5', async () => {
   await openTill();
   await till.press('F5');
   await till.run('cart = [{}]');
@@ -47,7 +50,7 @@ test('goods that are scanned while the key still turns are asked about too', asy
   expect(await hasLeft()).toBe(true);
 });
 
-test('without the server the page stays as it is; offline the key goes', async () => {
+test('without the server the page does not reload, and offline it hides the reload button', async () => {
   await openTill({ host: { checkConnection: { online: false } } });
   await till.run('cart = [{}]; hostAnswers.getOnlineStatus = { online: false }');
   await till.run('Promise.all([reloadPosInterface(), reloadPosInterface()])');
@@ -90,7 +93,7 @@ const retiredConfig = {
   store_id: 7,
 };
 
-test('no way leads out of the page while a terminal, a refund, a sale or a held receipt is at work', async () => {
+test("the page can't be left during a terminal operation, a refund, a sale or the return of a parked receipt", async () => {
   await openTill({
     host: { getConfig: retiredConfig, checkForAppUpdates: { hasUpdate: true, installerPath: 'T.exe' } },
   });
@@ -115,7 +118,7 @@ test('no way leads out of the page while a terminal, a refund, a sale or a held 
   expect(till.asked.filter(({ path }) => path.includes('logout'))).toEqual([]);
 });
 
-test('the key tells what is new on the server, and its switches hold at once', async () => {
+test('the reload button shows what is new on the server, and new feature switches work at once', async () => {
   let body: object = { version: 'v1', settings_version: 's2', flags: { some: false } };
   await openTill({ data: { POS_SETTINGS_VERSION: 's1' }, server: { [VERSIONS_PATH]: () => ({ body }) } });
   const checkReloadMark = async () => {
@@ -131,9 +134,9 @@ test('the key tells what is new on the server, and its switches hold at once', a
   expect(await hasLeft()).toBe(false);
 });
 
-test('while the host hears the same signature, the page asks once in ten minutes', async () => {
+test('while the host reports the same version, the page asks the server only once in ten minutes', async () => {
   await openTill();
-  // Answered inside the page, so that each answer is there before the page's clock moves on.
+  // The page answers these requests itself, so that each answer arrives before its clock moves on.
   await till.run(`window.asked = 0; const real = fetch;
     window.fetch = async (path, ...rest) => path !== '${VERSIONS_PATH}' ? real(path, ...rest)
       : (asked++, { ok: true, status: 200, text: async () => '{"sig":"a"}' }); 0`);
@@ -148,15 +151,16 @@ test('while the host hears the same signature, the page asks once in ten minutes
   expect(await requestsAfter(1, 'a')).toBe(1);
   expect(await requestsAfter(19, 'a')).toBe(0);
   expect(await requestsAfter(2, 'a')).toBe(1);
-  // The relay falls silent, and counts for 100 seconds.
+  // Now the host reports nothing. Its last report is valid for 100 seconds.
   expect(await requestsAfter(4)).toBe(2);
-  // Another signature is asked about at once, and again as long as the page's own answer differs.
+  // If the host reports another version, the page asks at once, and again until the server's answer is the
+  // same.
   expect(await requestsAfter(2, 'b')).toBe(3);
   await till.run(`posApplyFlags({ pos_ver_relay: false })`);
   expect(await requestsAfter(2, 'a')).toBe(2);
 });
 
-test('a till on a retired address moves once the successor answers and the settings have taken it', async () => {
+test('a till changes from an old server address to the new one only if that answers and the settings are saved', async () => {
   await openTill({ host: { getConfig: retiredConfig, testConnection: { message: 'Заглушка' } } });
   await till.pass(CHECK_INTERVAL_MS);
   await till.run('hostAnswers.testConnection = { success: true }; hostAnswers.getConfig.store_id = null');
@@ -175,7 +179,7 @@ test('a till on a retired address moves once the successor answers and the setti
   expect(await trackedEvents('pos.domain.migrated')).toEqual([
     { from: 'www.torvel-shop.example', to: 'https://torvel.example', store_id: 7 },
   ]);
-  // This page came from the retired address, which may never answer again.
+  // The page came from the old address, which may never answer again. So the host opens the POS page anew.
   await till.run('void reloadPosInterface()');
   expect([await hasLeft(), await till.hostCalls('navigateTo')]).toEqual([false, [['pos']]]);
 

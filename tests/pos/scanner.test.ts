@@ -33,8 +33,8 @@ const focusedId = () => till.run('document.activeElement.id');
 const pressButton = (name: string) =>
   till.page.locator('#scannerHwModal').getByText(name, { exact: true }).click();
 
-describe('in the sale', () => {
-  test('each scan is counted once, by the way it came, and support gets the sum', async () => {
+describe('on the sale screen', () => {
+  test('each scan is counted once, by its source, and the totals are reported to support', async () => {
     await openTill();
     await till.run(
       `localStorage.torvel_scanner_stats = '{"date":"2026-12-20","keyboard":900}'; searchInput.focus()`,
@@ -68,7 +68,7 @@ describe('in the sale', () => {
     ]);
   });
 
-  test('a scanner that wakes only after a touch is reported at the third time', async () => {
+  test('a scanner that works again only after a touch on the screen is reported at the third time', async () => {
     await openTill();
     for (let scan = 0; scan < 5; scan++) {
       await till.page.clock.fastForward(21_000);
@@ -84,7 +84,7 @@ describe('in the sale', () => {
     ['stays away in a browser', 'browser', '', ''],
     ['stays away when that is wished', 'online', 'setScannerFocusKeeper(false)', ''],
     ['stays out from under a window', 'online', 'openHotkeysHelp()', ''],
-  ])('the cursor %s', async (_, edition, script, id) => {
+  ])('when no field has the focus, the cursor %s', async (_, edition, script, id) => {
     await openTill({}, edition);
     await till.pass(2000);
     await till.run(`${script}; searchInput.blur()`);
@@ -93,7 +93,7 @@ describe('in the sale', () => {
   });
 });
 
-describe('the check', () => {
+describe('the scanner check', () => {
   test.each<[string, () => Promise<unknown>, string[], number]>([
     ['a good scanner', () => till.scan(CODE, 25), ['25 мс/символ — это сканер', 'штрихкод (13 цифр)'], 0],
     [
@@ -109,7 +109,7 @@ describe('the check', () => {
       ['COM3 @ 9600', 'через COM-порт'],
       0,
     ],
-  ])('judges %s, and sells nothing', async (_, scan, texts, warnings) => {
+  ])('reports %s, and puts nothing on the receipt', async (_, scan, texts, warnings) => {
     await openTill();
     await till.run('openScannerHwModal()');
     await pressButton('Начать проверку');
@@ -122,7 +122,7 @@ describe('the check', () => {
     expect((await scannerStats())?.last_at ?? null).toBeNull();
   });
 
-  test('in a browser it keeps the last five scans and copies them', async () => {
+  test('in a browser keeps the last five scans and copies them as a report', async () => {
     await openTill({}, 'browser');
     await till.run(
       `document.addEventListener('copy', () => { window.copied = document.activeElement.value }); openScannerHwModal()`,
@@ -137,7 +137,7 @@ describe('the check', () => {
     expect([await till.isShown('shwWebHint'), await till.isShown('shwModeBlock')]).toEqual([true, false]);
   });
 
-  test('the only keyboard on USB is taken for the scanner', async () => {
+  test('takes the only USB keyboard for the scanner', async () => {
     const devices = [{ name: 'PS/2' }, { name: 'HID', usb: true, vid: '1234', pid: '0001' }];
     await openTill({ listDevices: { ok: true, devices } });
     await till.run('showScannerDevices()');
@@ -147,7 +147,7 @@ describe('the check', () => {
   });
 });
 
-describe('the direct mode', () => {
+describe('the direct mode, in which the host reads the serial port,', () => {
   const expectStatus = (text: string | RegExp) =>
     expect.poll(() => till.text('shwSerialStatus')).toMatch(text);
   const savedChoices = async () => (await till.hostCalls('scanner.saveConfig')).map(([choice]) => choice);
@@ -162,17 +162,20 @@ describe('the direct mode', () => {
   test.each([
     [4, ['serial', 'trap']],
     [5, ['serial']],
-  ])('takes itself back after a minute without a code: with %i codes it saves %j', async (codes, modes) => {
-    await chooseDirectMode();
-    await expectStatus('✓ Порт COM3 открыт на 9600');
-    expect(await till.text('shwPort')).toBe('COM3 — Сканер · VID_1EAB PID_1A06');
-    await till.press('Escape');
-    await till.run(`hostAnswers['scanner.status'] = { stats: { codes: ${codes} } }`);
-    await till.pass(61_000);
-    expect(await savedChoices()).toEqual(modes.map((mode) => ({ mode, port: 'COM3', baud: 9600 })));
-  });
+  ])(
+    'is left again after a minute without a scan: with %i codes in total it saves %j',
+    async (codes, modes) => {
+      await chooseDirectMode();
+      await expectStatus('✓ Порт COM3 открыт на 9600');
+      expect(await till.text('shwPort')).toBe('COM3 — Сканер · VID_1EAB PID_1A06');
+      await till.press('Escape');
+      await till.run(`hostAnswers['scanner.status'] = { stats: { codes: ${codes} } }`);
+      await till.pass(61_000);
+      expect(await savedChoices()).toEqual(modes.map((mode) => ({ mode, port: 'COM3', baud: 9600 })));
+    },
+  );
 
-  test('stays when the search has just read a code, though no customer comes for a minute', async () => {
+  test('stays on if the search for the scanner has just read a code, even without a scan for a minute', async () => {
     await chooseDirectMode({ find: { ok: true, port: 'COM3', baud: 9600, sample: CODE } });
     await pressButton('Найти сканер');
     await expectStatus('✓ Сканер найден на COM3 @ 9600');
@@ -184,7 +187,7 @@ describe('the direct mode', () => {
     ]);
   });
 
-  test('says after the start why its port is not open, unless that opens late', async () => {
+  test('tells after the start why its port is not open, but not if the port opens late', async () => {
     const getConfig = { mode: 'serial', port: 'COM3', baud: 9600 };
     const last_error = 'COM3 занят дисплеем покупателя. Выберите другой порт сканера. Подробно: Cannot lock';
     for (const is_open of [true, false]) {
@@ -206,7 +209,7 @@ describe('the direct mode', () => {
     expect(await savedChoices()).toEqual([]);
   });
 
-  test('a way back that the disk refuses is not reported as done', async () => {
+  test('is not reported as left if the settings could not be saved', async () => {
     await chooseDirectMode();
     await till.run(`hostAnswers['scanner.saveConfig'] = { ok: false, unsaved: true, error: 'Диск полон' }`);
     await pressButton('Вернуть обычный режим');
@@ -215,7 +218,7 @@ describe('the direct mode', () => {
     expect(await till.toasts()).toEqual([]);
   });
 
-  test("a probe's tone follows its verdict, and a second press waits for the first", async () => {
+  test('shows a warning if the tested port sends garbage, and ignores a second button meanwhile', async () => {
     await chooseDirectMode({
       probe: { ok: true, bytes: 23, text: 'x', printable: 70, readable: false, verdict: 'Мусор.' },
     });

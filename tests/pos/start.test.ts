@@ -1,4 +1,4 @@
-/** How a POS page comes to life: offline, online and in an ordinary browser. */
+/** How a POS page starts: offline, online and in an ordinary browser. */
 import { expect, test } from 'vitest';
 import { line } from './goods.ts';
 import { useTills } from './use-tills.ts';
@@ -7,7 +7,7 @@ const tills = useTills();
 
 const pairedConfig = { cash_register_id: 3, cash_register_name: 'Касса 1' };
 
-test('the offline page gets from the host what a server would have filled in', async () => {
+test('the offline page gets from the host the data that the server writes into the online page', async () => {
   const till = await tills.open('offline', {
     host: {
       getStoreSettings: { debt_sales_enabled: false, split_bank_accounts: true, pos_liter_quick_qty: '0.5' },
@@ -45,7 +45,7 @@ test('the offline page gets from the host what a server would have filled in', a
     false,
     9,
   ]);
-  // What needs the server's page is not there at all.
+  // Parts that need the online page do not exist here.
   expect(
     await till.run(
       `['discountBtn', 'changePriceModal', 'posReloadBtn'].map((id) => document.getElementById(id))`,
@@ -60,7 +60,7 @@ test.each([
   ["the cashier's own", {}, { allowed_registers: [{ id: 5 }] }, 5],
   ["the cashier's row here", {}, {}, 6],
   ['none, which is never 1', {}, { id: 8 }, 0],
-])('the register of the offline page: %s', async (_, getConfig, cashier, register) => {
+])('where the offline page takes its register from: %s', async (_, getConfig, cashier, register) => {
   const till = await tills.open('offline', {
     host: {
       getConfig,
@@ -71,7 +71,7 @@ test.each([
   expect(await till.run('currentUser.register_id')).toBe(register);
 });
 
-test('a host that fails leaves cautious rules, and a page without a cashier goes to choose one', async () => {
+test('without settings from the host the offline page uses defaults, and without a cashier it opens their list', async () => {
   const till = await tills.open('offline', {
     host: { getStoreSettings: 'fails', getCategoryRestrictions: 'fails' },
   });
@@ -86,7 +86,7 @@ test('a host that fails leaves cautious rules, and a page without a cashier goes
   expect(await nobody.hostCalls('navigateTo')).toEqual([['select_cashier']]);
 });
 
-test('a bridge that arrives late starts the offline page once', async () => {
+test('if the bridge appears late, the offline page still starts, and only once', async () => {
   const till = await tills.open('offline', {
     before: 'window.late = DesktopBridge; delete window.DesktopBridge',
   });
@@ -98,7 +98,7 @@ test('a bridge that arrives late starts the offline page once', async () => {
   expect(await till.hostCalls('getSelectedCashier')).toHaveLength(1);
 });
 
-test('the online page shows what the server says about shop, cashier and receipt', async () => {
+test('the online page shows the register, the receipt number and the sellers that the server names', async () => {
   const till = await tills.open('online', {
     data: {
       storeSettings: {
@@ -128,7 +128,7 @@ test('the online page shows what the server says about shop, cashier and receipt
   expect(await till.isShown('discountBtn')).toBe(true);
   expect(await till.run('cashOpsBtn.hidden')).toBe(false);
 
-  // Another seller's sales carry their name until the cashier sells in their own again.
+  // Sales carry the name of the chosen seller, until the cashiers choose themselves again.
   await till.page.click('#sellerSelectorWrap');
   await till.page.getByText('<b>Ерлан').click();
   expect(await till.run('[currentSellerId, currentSellerName]')).toEqual([8, '<b>Ерлан']);
@@ -139,7 +139,7 @@ test('the online page shows what the server says about shop, cashier and receipt
   expect(till.errors).toEqual([]);
 });
 
-test('a key goes with its rule', async () => {
+test("a button is hidden or disabled if the shop's rule for it is off", async () => {
   for (const on of [true, false]) {
     const rules = ['discount', 'price_edit', 'cash_operations', 'x_report', 'cashier_supply_requests'];
     const till = await tills.open('online', {
@@ -170,7 +170,7 @@ test('a key goes with its rule', async () => {
   }
 });
 
-test('the window can be zoomed, minimised and taken out of full screen; a browser has none of it', async () => {
+test("the program can be zoomed, minimised and taken out of full screen, but a browser page can't", async () => {
   const till = await tills.open('offline', { before: `localStorage.setItem('posZoomLevel', '140')` });
   expect(await till.hostCalls('setZoom')).toEqual([[1.4]]);
   await till.run('changeZoom(10).then(() => changeZoom(10)).then(() => changeZoom(0))');
@@ -208,7 +208,7 @@ test.each([
   [1024, 768],
   [1366, 768],
   [1920, 1080],
-])('at %i × %i a larger page still has its keys and its pay button in view', async (width, height) => {
+])('at %i × %i all buttons stay visible at each zoom', async (width, height) => {
   const till = await tills.open('online', {
     size: { width, height },
     data: { storeSettings: { pos_allow_discount: true } },
@@ -226,11 +226,11 @@ test.each([
     ).toEqual([]);
   }
   expect(sizes).toEqual(sizes.toSorted((one, other) => one - other));
-  // On a small tablet the page is already as large as it can be.
+  // On a small tablet the largest zoom does not make the page larger.
   expect(new Set(sizes).size).toBe(width < 1024 ? 2 : 3);
 });
 
-test('an ended session is told once, and the till sells on', async () => {
+test('an expired session is reported in one window, and the cashier can continue offline', async () => {
   const till = await tills.open('online');
   await till.push('session-invalid', { message: 'Первая' });
   await till.push('session-invalid', {});

@@ -1,4 +1,4 @@
-/** Supply requests against the practice shop. */
+/** Supply requests: the cashier orders goods from a supplier. */
 import { expect, test } from 'vitest';
 import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
 import { useShiftTills } from './use-tills.ts';
@@ -17,7 +17,7 @@ async function openTill(options?: ShiftTillOptions): Promise<ShiftTill> {
 
 async function pressButtons(till: ShiftTill, ...names: (string | RegExp)[]): Promise<void> {
   for (const name of names) {
-    // Tests press faster than a hand; a key in between tells the page that this is no double touch.
+    // The key tells the till that these quick touches are not one double touch.
     await till.press('Shift');
     await till.page.locator('.modal-overlay.show').last().getByRole('button', { name }).first().click();
   }
@@ -36,7 +36,7 @@ const orderedItems = ({ shop }: ShiftTill) =>
     .map((row) => Object.values(row).join(' | '));
 const waitForNotice = (till: ShiftTill, text: string) => till.until(`said.includes(${JSON.stringify(text)})`);
 
-test('a request is made by touch: counted and weighed goods are sent once, exchanges only stand on the sheet', async () => {
+test('a supply request is made by touch and sent once, and goods for exchange appear only on its preview', async () => {
   const till = await openTill();
   await till.page.getByText('ДОП. ФУНКЦИИ').click();
   await pressButtons(till, 'Заявка на товар', 'Сегодня');
@@ -50,12 +50,13 @@ test('a request is made by touch: counted and weighed goods are sent once, excha
   await pressButtons(till, 'Молоко', 'Молоко', 'Молоко', '×3');
   await till.press('Escape');
   expect(await till.run('[csrProductsGrid.children.length, cart.length]')).toEqual([1, 0]);
-  // By the cable, which passes no window's keys.
+  // A code from the serial port does not pass through the window's keys.
   await till.run(`posDeliverScannedCode('4870004110267', 'serial')`);
   expect(await till.text('csrProductsGrid')).toMatch(/^Молоко 3,2%/);
   expect(await till.run('cart.length')).toBe(0);
 
-  // The key that sends appears under this one.
+  // The button that sends the request appears under the finger. The second half of a double touch must not
+  // press it.
   await till.page.locator('#csrPreviewBtn').dblclick();
   expect(await till.text('csrPreviewBody')).toMatch(
     /Достық.*Айгерим.*Жайлау.*1\. Молоко 2,5%, 1 л 2 шт\. 748,8 ₸2\. Сыр.* 0\.5 кг 1 911 ₸ На обмен.*Айран.* — 1 шт\.Итого к заказу: 2 659,8 ₸ · позиций: 2$/,
@@ -65,7 +66,7 @@ test('a request is made by touch: counted and weighed goods are sent once, excha
   await pressButtons(till, 'Создать заявку');
   await waitForNotice(till, 'Ошибка сервера');
 
-  // Today is the day of the sending.
+  // The request is for "today". This means the day on which it is sent, even if midnight has passed.
   await till.page.clock.setSystemTime(new Date('2031-01-01T00:01:00'));
   await till.run('Promise.all([csrSubmitFromPreview(), csrSubmitFromPreview()])');
   await waitForNotice(till, 'Заявка №1 создана');
@@ -74,7 +75,7 @@ test('a request is made by touch: counted and weighed goods are sent once, excha
   expect(await till.openWindows()).toEqual([]);
 });
 
-test('goods are found by a scan and by typing, also when the search has lost its cursor', async () => {
+test('in a supply request goods are found by scan and by typing, even if the search field has lost the focus', async () => {
   const till = await openTill();
   await till.run('openSupplyRequestModal()');
   await pressButtons(till, 'Завтра');
@@ -97,7 +98,7 @@ test('goods are found by a scan and by typing, also when the search has lost its
   expect(await till.run('[cart.length, searchInput.value]')).toEqual([0, '']);
 });
 
-test('a draft comes back whole and is saved as itself; one in the administrator’s hands is out of reach', async () => {
+test("a draft opens with all its goods and is saved under its own number, but a locked draft can't be changed", async () => {
   const till = await openTill();
   await createDraft(till, [1]);
   await createDraft(till, [1, 40]);
@@ -107,7 +108,7 @@ test('a draft comes back whole and is saved as itself; one in the administrator�
   expect((await till.cashier.delete(`${SUPPLY_API}/1`)).status).toBe(409);
 
   await pressButtons(till, '№2');
-  // Product 40 is none of this supplier's.
+  // Product 40 does not come from this supplier, but the draft contains it.
   await till.page.locator('#csrProductsGrid .goods-tile.active').nth(1).click();
   expect(await till.text('csrCrumbDate')).toBe('08.03.2020');
   await pressButtons(till, 'Закрыть');
@@ -132,7 +133,7 @@ test('deleting the last draft begins a new request', async () => {
   expect([await till.isShown('csrStep2'), await till.text('csrCrumbDate')]).toEqual([true, '29.02.2040']);
 });
 
-test('goods and cart belong to their supplier, however late an answer comes', async () => {
+test('a late answer does not mix the goods of two suppliers', async () => {
   const till = await openTill();
   const { promise, resolve: release } = Promise.withResolvers<void>();
   await till.page.route('**/supplier-products/2', (route) => promise.then(() => route.continue()));
@@ -157,7 +158,7 @@ test('goods and cart belong to their supplier, however late an answer comes', as
   expect(await till.text('csrSupplierRecent')).toMatch(/^Молочная.*Омаров[^«]*$/);
 });
 
-test('a draft that comes late does not replace the request that was begun meanwhile', async () => {
+test('a draft that loads slowly does not replace a new request that was begun meanwhile', async () => {
   const till = await openTill();
   await createDraft(till, [1]);
   await till.run('openSupplyRequestModal()');
@@ -165,7 +166,7 @@ test('a draft that comes late does not replace the request that was begun meanwh
   expect([await till.isShown('csrStep1'), await till.text('csrCrumbItems')]).toEqual([true, '—']);
 });
 
-test('the sheet takes more columns as it grows, and thirty lines fit the smallest screen', async () => {
+test('a longer request is shown in more columns, and thirty lines fit on the smallest screen', async () => {
   const till = await openTill();
   const sheets = [];
   for (const [at, count] of [14, 15, 30, 31].entries()) {
@@ -187,7 +188,7 @@ test('the sheet takes more columns as it grows, and thirty lines fit the smalles
   ]);
 });
 
-test('there is no request where the shop forbids it, or without a link', async () => {
+test('supply requests are not available offline, or if the shop does not allow them', async () => {
   const till = await openTill({ settings: { pos_allow_cashier_supply_requests: false } });
   await till.run('openExtraFunctionsModal()');
   expect(await till.isShown('supplyRequestBtn')).toBe(false);

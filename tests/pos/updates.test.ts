@@ -1,4 +1,4 @@
-/** An update never comes between a cashier and her customer, and never leaves money behind. */
+/** An update never interrupts a cashier who serves a customer, and never starts while sales are unsent. */
 import { afterEach, expect, test } from 'vitest';
 import type { Edition, Till, TillOptions } from './till.ts';
 import { useTills } from './use-tills.ts';
@@ -31,12 +31,12 @@ async function openTill(edition: Edition, options: TillOptions = {}): Promise<vo
     host: { checkForAppUpdates: updateOffer, ...options.host },
   });
   await till.spy('posDebugTrack');
-  // No shop stands behind these pages, and they say so.
+  // These pages have no server, and show notices about that. Wait until the notices have disappeared.
   await till.pass(6000);
 }
 
 async function pressButton(name: string): Promise<void> {
-  // With a key between them, two touches are never one double touch.
+  // The key tells the till that the touches before and after it are not one double touch.
   await till.press('Shift');
   await till.page.locator('#updateModal').getByRole('button', { name }).click();
 }
@@ -46,7 +46,7 @@ const buttonTexts = () => till.page.locator('#updateModalButtons button').allTex
 const trackedEvents = async (event: string) =>
   (await till.spied('posDebugTrack')).filter(([, name]) => name === event).map(([, , details]) => details);
 
-test('a download that was folded away ends without a window, and is told of when the hands are free', async () => {
+test('a download in the background opens no window, and its end is reported only with an empty receipt', async () => {
   await openTill('offline');
   await till.run(delayAnswerScript('downloadUpdate'));
   await till.run('checkForAppUpdates()');
@@ -70,7 +70,7 @@ test('a download that was folded away ends without a window, and is told of when
   expect(await till.hostCalls('checkForAppUpdates')).toHaveLength(1);
 });
 
-test('a late answer does not open the window again, and a browser has nothing to update', async () => {
+test('a late answer does not open the closed window again, and a browser offers no updates', async () => {
   await openTill('offline');
   await till.run(`${delayAnswerScript('checkForAppUpdates')}; void checkForAppUpdates()`);
   await till.press('Escape');
@@ -82,7 +82,7 @@ test('a late answer does not open the window again, and a browser has nothing to
   expect(await windowText()).toContain('Функция обновления недоступна в этом режиме');
 });
 
-test('goods in the receipt and unsent sales keep the installer shut', async () => {
+test('the installer does not open while the receipt has goods or sales are unsent', async () => {
   await openTill('online', { host: downloadedUpdate });
   const cases: [state: string, words: RegExp, keys: string[]][] = [
     [`cart = [{}]; ${unsentCountScript(3)}`, /корзине есть товары.*продажи \(3\)Обновление/, ['Понятно']],
@@ -98,7 +98,7 @@ test('goods in the receipt and unsent sales keep the installer shut', async () =
   expect(await till.hostCalls('runInstaller')).toEqual([]);
 });
 
-test('the installer opens once the sales are up, unless the cashier has gone back to work', async () => {
+test('the installer opens after the sales were sent, unless the cashier has continued to work', async () => {
   await openTill('online', { host: downloadedUpdate });
   async function sendAndInstall(meanwhile: string): Promise<void> {
     await till.run(`${unsentCountScript(3)}; ${delayAnswerScript('forceSyncAll')}; checkForAppUpdates()`);
@@ -118,7 +118,7 @@ test('the installer opens once the sales are up, unless the cashier has gone bac
 
   await sendAndInstall(unsentCountScript(0));
   expect(await till.hostCalls('runInstaller')).toEqual([['T.exe']]);
-  // The program is about to end: nothing new begins.
+  // The program is about to close, so a scan starts nothing new.
   await till.press('Escape');
   await till.scan('4870004110250');
   await till.pass(1000);
@@ -127,7 +127,7 @@ test('the installer opens once the sales are up, unless the cashier has gone bac
   expect(till.asked.filter(({ path }) => /search|barcode/.test(path))).toEqual([]);
 });
 
-test('an installer that is gone is fetched anew', async () => {
+test('if the downloaded installer is missing, the till offers to download it again', async () => {
   await openTill('offline', {
     host: { ...downloadedUpdate, runInstaller: { success: false, error: 'Нет файла' } },
   });
@@ -139,7 +139,7 @@ test('an installer that is gone is fetched anew', async () => {
   expect(await buttonTexts()).toContain('Скачать и установить');
 });
 
-test('a new version is told once in four hours, at a quiet moment, and not while it is put off', async () => {
+test('a new version is announced once in four hours, only with an empty receipt, and not while it is postponed', async () => {
   await openTill('offline');
   const isVersionAnnounced = async (latestVersion: string, after = 0) => {
     await till.page.clock.fastForward(after + 11_000);
@@ -166,7 +166,7 @@ test('a new version is told once in four hours, at a quiet moment, and not while
   expect((await trackedEvents('pos.update.notified')).at(-1)).toEqual({ latest_version: '3.3.0' });
 });
 
-test('the till looks after its start, once when the line flaps, and every hour while it is online', async () => {
+test('the till looks for updates after its start, once after several short outages, and every hour while online', async () => {
   await openTill('offline');
   const countUpdateChecks = async () => (await till.hostCalls('autoCheckUpdates')).length;
   expect(await countUpdateChecks()).toBe(1);
@@ -182,7 +182,7 @@ test('the till looks after its start, once when the line flaps, and every hour w
   expect(await countUpdateChecks()).toBe(3);
 });
 
-test('a version below the minimum can be put off three times, and Escape is none of them', async () => {
+test('a required update can be postponed three times, and Escape does not count as one of them', async () => {
   await openTill('online', {
     data: { POS_MIN_CASHIER_VERSION: ' 3.10.1 ' },
     host: { getAppVersion: '3.8.4-beta' },
