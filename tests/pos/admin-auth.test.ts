@@ -1,4 +1,4 @@
-/** Critical actions behind an administrator's PIN. */
+/** Some actions need an administrator's PIN. */
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { ServerAnswer, Till } from './till.ts';
 import { useTills } from './use-tills.ts';
@@ -16,7 +16,7 @@ async function requestAdminAuth(till: Till): Promise<void> {
 
 const authError = (till: Till) => till.text('adminAuthError');
 
-test('a badge scanned into the window allows the action, once the window has closed', async () => {
+test('a scanned badge allows the action, which starts after the window has closed', async () => {
   const till = await tills.open('browser', {
     server: { [VERIFY_PIN_PATH]: { body: { ...acceptedPin, authorization_id: 5 } } },
   });
@@ -32,7 +32,7 @@ test('a badge scanned into the window allows the action, once the window has clo
   ]);
 });
 
-test('a badge that comes by the cable is tried as a PIN, and is kept nowhere', async () => {
+test('a badge from a serial scanner is checked as a PIN, and is not stored', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: acceptedPin } });
   await requestAdminAuth(till);
   await till.push('scanner:code', { code: '4321' });
@@ -42,7 +42,7 @@ test('a badge that comes by the cable is tried as a PIN, and is kept nowhere', a
   expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([]);
 });
 
-test('a badge is no code in the window that it has opened', async () => {
+test('the digits of a badge are not taken for a scan by the window that opens next', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: acceptedPin } });
   await till.run(`cart = [{ product_id: 1, name: 'Чай', price: 100, quantity: 1 }];
     requireAdminAuth('change_price', {}, () => openQtyModalForItem(null, 0))`);
@@ -53,7 +53,7 @@ test('a badge is no code in the window that it has opened', async () => {
 });
 
 test.each(['openCartDiscountModal()', 'openChangePriceModal(0)'])(
-  'a hand’s Enter after the PIN ends nothing in the window of %s, and the next one does',
+  'Enter right after a typed PIN does not confirm the window of %s, but the next Enter does',
   async (open) => {
     const rules = { pos_require_admin_for_actions: true, pos_allow_discount: true };
     const till = await tills.open('online', {
@@ -77,7 +77,7 @@ test.each(['openCartDiscountModal()', 'openChangePriceModal(0)'])(
   },
 );
 
-test('a PIN that is typed after a touch on the keys stays in its window', async () => {
+test('after a touched digit, the other digits of the PIN can be typed and do not reach the product search', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: acceptedPin } });
   await requestAdminAuth(till);
   await till.page.locator('#adminAuthModal').getByRole('button', { name: '1', exact: true }).click();
@@ -86,7 +86,7 @@ test('a PIN that is typed after a touch on the keys stays in its window', async 
   expect(await till.hostCalls('verifyAdminPinOffline')).toEqual([['1234', 'delete_item', { name: 'Чай' }]]);
 });
 
-describe('one attempt, with his PIN, for', () => {
+describe('the PIN 1234 is checked exactly once if it comes from', () => {
   let till: Till;
   beforeAll(async () => {
     till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
@@ -150,7 +150,7 @@ describe('one attempt, with his PIN, for', () => {
   });
 });
 
-test('goods that are scanned while he is on his way are told at once, and when the window has closed', async () => {
+test('goods scanned into the PIN window are not added, and a notice says so at once and when the window closes', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: acceptedPin } });
   const told = 'Товары не приняты — отсканируйте их ещё раз';
   await requestAdminAuth(till);
@@ -165,7 +165,7 @@ test('goods that are scanned while he is on his way are told at once, and when t
 test.each([
   ['a key too many', '11234', '1123'],
   ['a key too few', '134', '1341'],
-])('behind %s the next PIN is his own', async (_, typed, tried) => {
+])('after %s the next PIN is read from its first digit', async (_, typed, tried) => {
   const till = await tills.open('offline');
   await till.run(`window.asked = [];
     DesktopBridge.verifyAdminPinOffline = async (pin) => { asked.push(pin); return { success: pin === '1234' } }`);
@@ -184,11 +184,11 @@ test.each([
   }
 });
 
-test('goods that are scanned right behind a hasty second PIN are no attempt', async () => {
+test('goods scanned right after a second, quickly typed PIN are not checked as a PIN', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: { success: false } } });
   await requestAdminAuth(till);
   await till.type('12351234');
-  // The wait for a further digit ends in the middle of the code.
+  // The till waits a moment for another digit of the PIN. This wait ends in the middle of the scanned code.
   await till.pass(330);
   await till.scan('4870004110251', 20);
   await till.pass(2000);
@@ -203,7 +203,7 @@ test('three wrong PINs block for half a minute', async () => {
   expect(await authError(till)).toBe('Введите 4 цифры');
   await till.type('34');
   expect(await authError(till)).toBe('Неверный PIN (попытка 1/3)');
-  // He reads that first.
+  // The administrator needs this time to read the message.
   const retypePin = async () => [await till.pass(500), await till.type('1234')];
   await retypePin();
   await retypePin();
@@ -228,7 +228,7 @@ test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
     0,
   ],
   ['a browser has nobody else to ask, and counts no attempt', 'browser', 'away', 'Ошибка сети', 0],
-])('%s', async (_, edition, answer, text, checkedHere) => {
+])('when a PIN is checked, %s', async (_, edition, answer, text, checkedHere) => {
   const till = await tills.open(edition, {
     host: { verifyAdminPinOffline: acceptedPin },
     server: { [VERIFY_PIN_PATH]: answer },
@@ -239,7 +239,7 @@ test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
   await expect.poll(() => till.hostCalls('verifyAdminPinOffline')).toHaveLength(checkedHere);
   expect(await till.run('allowed.length')).toBe(checkedHere);
   if (text !== 'Ошибка сети') return;
-  // It was the wrong one.
+  // The administrator types another PIN. It must not be added to the first one.
   await till.pass(500);
   await till.type('4321');
   await expect.poll(() => till.asked.at(-1)).toMatchObject({ path: VERIFY_PIN_PATH, body: { pin: '4321' } });
@@ -248,23 +248,26 @@ test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
 test.each([
   ['online', 3000, 1, ''],
   ['browser', 10_000, 0, 'Ошибка сети'],
-] as const)('a silent server is not waited for without end (%s)', async (edition, waitMs, allowed, text) => {
-  const till = await tills.open(edition, { host: { verifyAdminPinOffline: acceptedPin } });
-  await till.page.route(`**${VERIFY_PIN_PATH}`, () => {});
-  await requestAdminAuth(till);
-  await till.type('1234');
-  await till.pass(waitMs - 500);
-  expect([await till.run('allowed.length'), await authError(till)]).toEqual([
-    0,
-    'PIN проверяется — подождите',
-  ]);
-  await till.pass(500);
-  await expect
-    .poll(async () => [await till.run('allowed.length'), await authError(till)])
-    .toEqual([allowed, text]);
-});
+] as const)(
+  'the till waits only a limited time for the answer to a PIN (%s)',
+  async (edition, waitMs, allowed, text) => {
+    const till = await tills.open(edition, { host: { verifyAdminPinOffline: acceptedPin } });
+    await till.page.route(`**${VERIFY_PIN_PATH}`, () => {});
+    await requestAdminAuth(till);
+    await till.type('1234');
+    await till.pass(waitMs - 500);
+    expect([await till.run('allowed.length'), await authError(till)]).toEqual([
+      0,
+      'PIN проверяется — подождите',
+    ]);
+    await till.pass(500);
+    await expect
+      .poll(async () => [await till.run('allowed.length'), await authError(till)])
+      .toEqual([allowed, text]);
+  },
+);
 
-test('a key too many behind a PIN whose answer is under way is no second attempt', async () => {
+test('extra digits do not count as another attempt while a PIN is being checked', async () => {
   const till = await tills.open('offline');
   await till.run(`window.asked = [];
     DesktopBridge.verifyAdminPinOffline = (pin) => new Promise((answer) => { asked.push(pin); window.answer = answer })`);
@@ -279,14 +282,14 @@ test('a key too many behind a PIN whose answer is under way is no second attempt
     expect(await authError(till)).toBe(`Неверный PIN (попытка ${attempt}/3)`);
     await till.pass(500);
   }
-  // Whoever waits in vain erases it, and is not ignored.
+  // If the answer takes too long, the administrator can erase a digit, and the PIN is sent again.
   await till.type('1234', 200);
   await till.press('Backspace');
   await till.type('4', 200);
   expect(await till.run('asked')).toEqual(['1234', '1234', '1234', '1234']);
 });
 
-test('a refusal that comes while he is typing the next PIN takes no digit of it', async () => {
+test('a refusal that arrives while the next PIN is being typed removes none of its digits', async () => {
   const till = await tills.open('offline');
   await till.run(`window.asked = [];
     DesktopBridge.verifyAdminPinOffline = (pin) => new Promise((answer) => { asked.push(pin); window.answer = answer })`);
@@ -299,7 +302,7 @@ test('a refusal that comes while he is typing the next PIN takes no digit of it'
   expect(await till.run('asked')).toEqual(['1234', '4321']);
 });
 
-test('what Escape cancelled never runs, even when the right answer is under way', async () => {
+test('an action that was cancelled with Escape never runs, even if the PIN is accepted later', async () => {
   const till = await tills.open('offline');
   await till.run(
     `DesktopBridge.verifyAdminPinOffline = () => new Promise((answer) => { window.answer = answer })`,

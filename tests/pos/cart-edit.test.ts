@@ -6,7 +6,7 @@ import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
-/** With `window.allow()` in place of a PIN. */
+/** `window.allow()` replaces the administrator's PIN on this till. */
 async function openTill(
   lines: object[],
   storeSettings: object = {},
@@ -26,7 +26,7 @@ async function openTill(
 
 const cartProductIds = (till: Till) => till.run('cart.map((line) => line.product_id)');
 
-test('plus and minus move by one, or by a tenth of what is weighed', async () => {
+test('plus and minus change the quantity by 1, or by 0.1 for weighed goods', async () => {
   const till = await openTill([], { pos_block_sale_without_stock: true });
   const packNotice = 'Маркированный товар: одна пачка — один скан. Отсканируйте следующую пачку';
   const bagNotice = 'Отсканируйте следующий пакет, а этот убирает «УДАЛИТЬ»';
@@ -38,7 +38,7 @@ test('plus and minus move by one, or by a tenth of what is weighed', async () =>
     [{ mark_code: 'A' }, 1, 1, packNotice],
     [{ mark_code: 'A', unit: 'л' }, 1.1, 0.9],
     [{ quantity: 0.5, unit: 'кг', is_labelled: true }, 0.5, 0.5, bagNotice],
-    // What binary fractions make of it is 0.30000000000000004.
+    // Without rounding, 0.2 + 0.1 would give 0.30000000000000004.
     [{ quantity: 0.2, unit: 'кг' }, 0.3, 0.1],
     [{ quantity: 2, stock_quantity: 3 }, 3, 1],
     [{ quantity: 3, stock_quantity: 3 }, 3, 2, 'Недостаточно остатка «Товар 1»: доступно 3 шт.'],
@@ -55,7 +55,7 @@ test('plus and minus move by one, or by a tenth of what is weighed', async () =>
   }
 });
 
-test('ticked lines go before the selected one, and every removal is logged', async () => {
+test('"УДАЛИТЬ" deletes the ticked lines, otherwise the selected one, and logs each deletion', async () => {
   const till = await openTill([line(1, { selected: true }), line(2), line(3, { selected: true }), line(4)]);
   await till.run('selectAll.checked = true; selectedIndex = 1; deleteSelected()');
   expect(await cartProductIds(till)).toEqual([2, 4]);
@@ -69,11 +69,11 @@ test('ticked lines go before the selected one, and every removal is logged', asy
   );
 });
 
-test('a deletion names each product once, with the packs that are gone', async () => {
+test('the notice about a deletion names each product once, with the number of packs', async () => {
   const deletedLines = [
     line(1, { mark_code: 'A' }),
     line(1, { mark_code: 'B' }),
-    // Of a weighed bag its weight is no number of packs.
+    // The weight of a bag is not a number of packs.
     line(2, { unit: 'кг', quantity: 2, is_labelled: true }),
     line(3, { quantity: 12 }),
     line(4, { quantity: 5 }),
@@ -89,7 +89,7 @@ test.each([
   ['openChangePriceModal(0)', 'change_price', ['changePriceModal']],
   ['openItemDiscountModal(0)', 'apply_discount_item', ['itemDiscountModal']],
   ['openCartDiscountModal()', 'apply_discount_cart', ['cartDiscountModal']],
-])('where the shop wants it, %s waits for an administrator', async (call, action, opened) => {
+])('if the shop requires it, %s waits for an administrator', async (call, action, opened) => {
   const till = await openTill([line(1)], { pos_require_admin_for_actions: true, pos_allow_discount: true });
   await till.run(`selectedIndex = 0; ${call}`);
   expect([await cartProductIds(till), await till.openWindows()]).toEqual([[1], []]);
@@ -101,7 +101,7 @@ test.each([
   ]);
 });
 
-test('what an administrator allowed stays with its line while scans come in', async () => {
+test('an allowed action changes the line that it was requested for, even if the receipt has changed meanwhile', async () => {
   const till = await openTill([line(1), line(2), line(3)], {
     pos_require_admin_for_actions: true,
     pos_allow_discount: true,
@@ -128,7 +128,7 @@ test('what an administrator allowed stays with its line while scans come in', as
   expect(await till.run('itemDiscounts')).toEqual({ 3: 9 });
 });
 
-test('a new price holds at once, and the cashier learns when the shop did not take it', async () => {
+test('a changed price applies at once, and the cashier is told if the server has refused it', async () => {
   const till = await openTill(
     [line(1, { price: 0 }), line(2)],
     { pos_allow_price_edit: true },
@@ -145,7 +145,8 @@ test('a new price holds at once, and the cashier learns when the shop did not ta
   expect(till.asked.at(-1)).toMatchObject({ path: '/api/pos/update-price/1', body: { sale_price: 150.5 } });
   expect(await till.run('payBtn.disabled')).toBe(false);
   await changePrice(1, '90');
-  // The next customer's may be found on this computer.
+  // The till's own list of products gets the new price, too, because the next scan may find the product
+  // there.
   expect(await till.hostCalls('upsertProductsOffline')).toEqual([[[{ id: 1, price: 150.5 }]]]);
   expect(await till.toasts()).toEqual([
     'Цена должна быть больше 0',
@@ -154,7 +155,7 @@ test('a new price holds at once, and the cashier learns when the shop did not ta
   ]);
 });
 
-test('a new price holds for every pack of its product, and a universal one for its own line alone', async () => {
+test('a changed price applies to all lines of a product, but for universal products only to one line', async () => {
   const markedPack = (markCode: string) => line(1, { mark_code: markCode });
   const universalLine = (price: number) => line(9, { price, is_universal: true });
   const loose = line(0, { product_id: null });
@@ -169,7 +170,7 @@ test('a new price holds for every pack of its product, and a universal one for i
   expect(await till.run('cart.map((line) => line.price)')).toEqual([8, 100, 8, 8, 70, 8, 100]);
 });
 
-test('discounts on the receipt and on a product keep each other out', async () => {
+test('a discount on the whole receipt and discounts on products exclude each other', async () => {
   const till = await openTill([line(1, { price: 1999 }), line(2, { price: 1001 })], {
     pos_allow_discount: true,
     pos_max_discount_percent: 15,
@@ -194,7 +195,7 @@ test('discounts on the receipt and on a product keep each other out', async () =
   await till.run('openCartDiscountModal()');
   expect(await till.toasts()).toContain('Сначала уберите скидки с отдельных товаров');
 
-  // An emptied field takes the discount away; a promotion needs none.
+  // An empty field removes the discount. A product with a promotion can't get another discount.
   await till.run(`openItemDiscountModal(0); itemDiscountInput.value = ''; applyItemDiscount()`);
   expect(await till.run('itemDiscounts')).toEqual({});
   await till.run(`cart[0].promo = { percent: 5, name: '' }; openItemDiscountModal(0)`);
@@ -203,7 +204,7 @@ test('discounts on the receipt and on a product keep each other out', async () =
 });
 
 test.each(['cartDiscountPercent = 20', 'itemDiscounts = { 1: 20 }'])(
-  'an emptied receipt leaves nothing to the next customer: %s',
+  'when the last line is deleted, the discount and the member end with the receipt: %s',
   async (discount) => {
     const till = await openTill([line(1), line(2)], { pos_allow_discount: true });
     await till.run(
@@ -217,7 +218,7 @@ test.each(['cartDiscountPercent = 20', 'itemDiscounts = { 1: 20 }'])(
   },
 );
 
-test('a discount of a product ends with its last line, and is shown for all of them', async () => {
+test('a discount applies to all lines of a product, and ends when the last of them is deleted', async () => {
   const cap = line(1, { price: 1000 });
   const till = await openTill([cap, line(2), cap], { pos_allow_discount: true, universal_product_id: 99 });
   await till.run(`openItemDiscountModal(0); for (const key of '30') discountNumpadPress(key, 'item')`);
@@ -229,13 +230,14 @@ test('a discount of a product ends with its last line, and is shown for all of t
   await till.run(`addToCart(${JSON.stringify(product(1, { price: 1000 }))})`);
   expect([await till.run('getCartTotal()'), await till.run('itemDiscounts')]).toEqual([1100, {}]);
 
-  // What is sold at a typed price is no product: its lines have nothing in common.
+  // Universal products are sold at a typed price. Their lines can be different goods, so each has its own
+  // discount.
   await till.run(`cart = ${JSON.stringify([50, 70].map((price) => line(99, { price, is_universal: true })))};
     openItemDiscountModal(1); discountNumpadPress('9', 'item')`);
   expect(await till.text('itemDiscountPreview')).toBe('−6 ₸ → итого: 64 ₸');
 });
 
-test('a discount that was given for a flaw is told when the product’s next piece or bag gets it, too', async () => {
+test('if another piece or bag of a product also gets its discount, a notice says so', async () => {
   const tomatoes = { name: 'Помидоры', unit: 'кг' };
   const till = await openTill(
     [
@@ -268,24 +270,25 @@ test('a discount that was given for a flaw is told when the product’s next pie
   expect(await till.run('cart.map((own) => own.quantity)')).toEqual([1.7, 0.5, 2, 0.3]);
 });
 
-test('a discount that is typed while its receipt is being parked is not the next customer’s', async () => {
+test('a discount that is confirmed after its receipt was parked does not apply to the next receipt', async () => {
   const till = await openTill([line(1)], { pos_allow_discount: true });
   await till.run(`openCartDiscountModal(); discountNumpadPress('9', 'cart'); cart = []; applyCartDiscount()`);
   expect(await till.run('cartDiscountPercent')).toBe(0);
-  // Nor is the next one told of a cut that nobody has made.
+  // There is no notice about a reduced percentage either, because no discount was given.
   await till.run(`cart = [${JSON.stringify(line(1))}]; openItemDiscountModal(0);
     for (const key of '200') discountNumpadPress(key, 'item'); cart = []; applyItemDiscount()`);
   expect([await till.run('itemDiscounts'), await till.toasts()]).toEqual([{}, []]);
-  // One that is given before the first product is meant for what comes, and seen over the change of the sale before.
+  // A discount before the first product is for the next receipt. It is shown although the change of the last
+  // sale is still there.
   await till.run(`showLastSale(1000, 520);
     openCartDiscountModal(); discountNumpadPress('9', 'cart'); applyCartDiscount()`);
   expect(await till.page.innerText('.totals')).toMatch(/ИТОГО\s+Скидка 9%/);
-  // Its customer may leave without one.
+  // If this customer buys nothing, "УДАЛИТЬ" removes the discount.
   await till.run('deleteSelected()');
   expect([await till.run('cartDiscountPercent'), await till.isShown('cartDiscountRow')]).toEqual([0, false]);
 });
 
-test('prices and percents are typed on the keyboard too, and a scan over their windows is still a scan', async () => {
+test('prices and percentages can also be typed on the keyboard, and a scan in their windows still looks up goods', async () => {
   const till = await openTill([line(1)], {
     pos_allow_price_edit: true,
     pos_allow_discount: true,
@@ -295,7 +298,7 @@ test('prices and percents are typed on the keyboard too, and a scan over their w
   for (const key of ['1', '2', '0']) {
     await till.page.getByRole('button', { name: key, exact: true }).click();
   }
-  // The scanner's Enter neither presses the key that was touched last nor adds the product.
+  // The scanner's Enter must neither press the button that was touched last nor add the product.
   const codes = ['4870004110251', 'A-17', '251'];
   for (const code of codes) {
     await till.pass(400);

@@ -1,4 +1,7 @@
-/** The page's side of printing past the driver: which way a paper takes, its dots, and the window's block. */
+/**
+ * Direct printing, as the page does it: which papers go to the printer without its driver, what is printed on
+ * them, and the settings in the printer window.
+ */
 import { expect, test } from 'vitest';
 import type { EscposSettings } from '../../app/printing/escpos/records.ts';
 import { inkColumns } from '../../app/printing/picture.ts';
@@ -39,7 +42,7 @@ const sentRequests = async (till: Till, method: string) =>
 const storedSettings = (till: Till) => till.run<EscposSettings>('escposLoadSettings()');
 const decodeBytes = ({ base64 }: Record<string, unknown>) => Buffer.from(String(base64), 'base64');
 
-test("text goes with this printer's table, without roles, and only cash opens the drawer", async () => {
+test('text is sent with the code table of this printer, and only a cash payment opens the drawer', async () => {
   const till = await openTill({ ...textSettings, drawer: true, codepages: { POS58: 0 } });
   await till.run(`autoPrintReceipt(${saleJson})`);
   await till.run(`autoPrintReceipt({ ...${saleJson}, payment_method: 'card' })`);
@@ -84,8 +87,8 @@ test.each([
   expect(told.map(([, , details]) => details)).toMatchObject(isRaster ? [{ fallback: again }] : []);
 });
 
-test('a paper that can not be built, or has no font, is left to the driver; the next one tries again', async () => {
-  // Chosen late, so that the page has drawn nothing yet.
+test("if the page can't draw a paper, the driver prints it, and the next paper is sent directly again", async () => {
+  // Direct printing is switched on only now, so that the page has not drawn anything yet.
   const till = await openTill({});
   await till.run(`escposSaveSettings(${JSON.stringify(rasterSettings)})`);
   expect(await till.run('escposHandled(() => null.items)')).toBe(false);
@@ -97,7 +100,7 @@ test('a paper that can not be built, or has no font, is left to the driver; the 
   await expect.poll(() => sentRequests(till, 'escpos.raw')).toHaveLength(1);
 });
 
-test('blocks are drawn by their fields, in bands that a cheap printer takes', async () => {
+test('each block of a paper is drawn as its fields say, in strips that a cheap printer accepts', async () => {
   const till = await openTill({});
   async function drawDoc(doc: unknown[], options: object = {}) {
     const made = `escposBuildRasterBytes(${JSON.stringify(doc)}, ${JSON.stringify(options)})`;
@@ -141,7 +144,7 @@ const sugar = {
 };
 const fiscal = { check_number: '148', ticket_url: 'https://ofd.example/c?i=1', unique_number: 'SWK1' };
 const bonuses = { name: 'Ерлан', card_code: '29004821', bonus_spent: 58.8, bonus_accrued: 94, balance: 700 };
-/** Each paper: who prints it, and who says what stands on it. */
+/** For each paper the function that prints it, the function that returns its lines, and their arguments. */
 const paperCases: [print: string, doc: string, ...given: unknown[]][] = [
   [
     'autoPrintReceipt',
@@ -197,7 +200,7 @@ const paperCases: [print: string, doc: string, ...given: unknown[]][] = [
     },
     { cashierName: 'Айгерим', registerName: 'Касса 1' },
   ],
-  // As the fiscal operator has laid it out.
+  // The text of this receipt was laid out by the fiscal operator.
   [
     '((...given) => escposHandled(() => escposWebkassaDoc(...given)))',
     'escposWebkassaDoc',
@@ -211,7 +214,7 @@ const paperCases: [print: string, doc: string, ...given: unknown[]][] = [
 test.each([
   [58, 384],
   [80, 576],
-] as const)('on %i mm every word and sum of every paper stands on its dots', async (paper_width, dots) => {
+] as const)('on a tape of %i mm every word and sum of every paper is printed', async (paper_width, dots) => {
   const till = await openTill(rasterSettings, { 'print.getConfig': { ...printConfig, paper_width } });
   for (const [at, [print, doc, ...given]] of paperCases.entries()) {
     const args = JSON.stringify(given).slice(1, -1);
@@ -237,7 +240,7 @@ const census = {
   data: { printers: [{ name: 'XP-58', port: 'usb001', driver: 'XP-58' }], usb: [] },
 };
 
-test('a receipt printer on USB changes to raster once, and the server can take that back', async () => {
+test('a receipt printer on USB changes once to printing pictures directly, and the server can undo this', async () => {
   const till = await openTill({}, { 'printer.census': census });
   await till.pass(6000);
   await expect
@@ -264,7 +267,7 @@ test('a receipt printer on USB changes to raster once, and the server can take t
   expect(await isDrawerHintShown()).toBe(false);
 });
 
-test("nothing is decided offline, for the wrong tape, or over the cashier's own choice", async () => {
+test("the till does not change the printing by itself offline, for another tape width, or against the cashier's choice", async () => {
   let till = await openTill({}, { 'printer.census': census }, 'offline');
   await till.run("printerSettings.printer_name = 'XP-58'; escposAutoRaster()");
   expect(await storedSettings(till)).toEqual({});
@@ -279,7 +282,7 @@ test("nothing is decided offline, for the wrong tape, or over the cashier's own 
   expect(await storedSettings(till)).toEqual({ autoRasterDone: 1 });
 });
 
-test("the window saves each change, and keeps a table's number for each printer", async () => {
+test('the printer window saves each change at once, and remembers a code table for each printer', async () => {
   const till = await openTill({ ...textSettings, transport: 'file' });
   const { page } = till;
   await till.run('openPrinterSettingsModal()');
@@ -306,7 +309,7 @@ test("the window saves each change, and keeps a table's number for each printer"
   });
 });
 
-test("a scan that falls into a field is no part of the printer's address or table: it goes to the goods", async () => {
+test('a scan into a field of the printer window does not change the settings, but looks up goods', async () => {
   const till = await openTill({ ...textSettings, transport: 'tcp' });
   await till.run('openPrinterSettingsModal()');
   await till.spy('handleSearchKeydown');
@@ -328,7 +331,7 @@ test("a scan that falls into a field is no part of the printer's address or tabl
   expect(await storedSettings(till)).toMatchObject({ host: '192.168.0.9' });
 });
 
-test('diagnostic prints say what went where, also on an older host', async () => {
+test('each diagnostic print reports what was sent, also on an older host', async () => {
   const till = await openTill(
     { ...textSettings, font: 1 },
     { 'escpos.probe': { success: true, missing: ['«', '»'] } },

@@ -1,4 +1,4 @@
-/** The history before the practice shop: what it lists, and what its card tells. */
+/** The sales history of a practice shop: which receipts it lists, and what it shows about each of them. */
 import { expect, test } from 'vitest';
 import { said } from '../../app/receipts/test-paper.ts';
 import {
@@ -19,7 +19,7 @@ const receiptNumbers = async (till: ShiftTill) =>
 const cardFacts = (till: ShiftTill) => visibleTexts(till, '.history-fact, .history-fee, .history-chips > *');
 const fiscalOnRequest = { ofd_provider: 'webkassa', webkassa_enabled: true, ofd_fiscal_mode: 'card' };
 
-/** Keeps the shop's answers to these requests from the page until the result is called. */
+/** Holds back the shop's answers to these requests until the returned function is called. */
 async function holdBackAnswers(till: ShiftTill, address: RegExp): Promise<() => Promise<void>> {
   await till.run(`{
     const real = fetch;
@@ -39,7 +39,7 @@ async function holdBackAnswers(till: ShiftTill, address: RegExp): Promise<() => 
   };
 }
 
-test('unsent sales come first and the server’s follow, each once over all pages', async () => {
+test("the list shows unsent sales first, then the server's sales, and each sale only once", async () => {
   const local = Array.from({ length: 25 }, (_, at) => localSale(at + 100));
   const till = await openHistory(tills, { desktop: true, local, sold: Array(18).fill({}) });
   const seen = await receiptNumbers(till);
@@ -54,7 +54,7 @@ test('unsent sales come first and the server’s follow, each once over all page
   ]);
 });
 
-test('a sale that has arrived unnoticed shows once, and with the refund that its twin here got', async () => {
+test('a sale that both the till and the server have is listed once, with the refund that the till has stored', async () => {
   const sold = [{ more: { operation_id: 'OP-local-1' } }];
   const till = await openHistory(tills, { desktop: true, local: [localSale(1)], sold });
   await till.run(`localRefunds.push({ original_receipt: 'OFF-261226-100001', original_operation_id: 'OP-local-1' });
@@ -68,10 +68,10 @@ test('a sale that has arrived unnoticed shows once, and with the refund that its
   ]);
 });
 
-test('a scan finds receipts wherever the cursor is, and leaves the open receipt alone', async () => {
+test('a scan in the history finds receipts, wherever the cursor is, and adds no goods to the open receipt', async () => {
   const till = await openHistory(tills, { sold: [{}, { lines: [[2, 1]] }] });
   const other = String(till.shop.db.prepare('SELECT barcode FROM products WHERE id = 2').get()!.barcode);
-  // As a barcode, and as the code of a marked pack.
+  // The barcode of the milk, and the marking code of a pack of milk.
   for (const code of [MILK_BARCODE, `010${MILK_BARCODE}21aB3dE6gH1jK4m93Ab1=`]) {
     await till.scan(code);
     await waitForHistoryList(till);
@@ -90,7 +90,7 @@ test('a scan finds receipts wherever the cursor is, and leaves the open receipt 
   expect([await receiptNumbers(till), await till.run('cart')]).toEqual([['10002', '10001'], []]);
 });
 
-test('yesterday has its own sum, and the step forward ends in the shift', async () => {
+test('yesterday has its own total, and the step to the next day returns to the current shift', async () => {
   const yesterday = new Date(Date.now() - 86_400_000).toISOString();
   const till = await openHistory(tills, {
     sold: [{}, {}, {}],
@@ -108,7 +108,7 @@ test('yesterday has its own sum, and the step forward ends in the shift', async 
   ]);
 });
 
-test('the calendar opens with no day picked, so that today can be', async () => {
+test('the calendar opens without a chosen day, so that today can be chosen', async () => {
   const till = await openHistory(tills);
   await till.run('historyDateInput.showPicker = () => {}; historyDatePickerOpen()');
   expect(await till.value('historyDateInput')).toBe('');
@@ -116,7 +116,7 @@ test('the calendar opens with no day picked, so that today can be', async () => 
   expect(await till.text('historyDateText')).toBe('Сегодня');
 });
 
-test('a long list is made as it is scrolled, down to its last receipt', async () => {
+test('a long list is drawn in parts while it is scrolled, down to its last receipt', async () => {
   const local = Array.from({ length: 45 }, (_, at) => localSale(at + 1));
   const till = await openHistory(tills, { desktop: true, local });
   await till.run('isOnline = false; loadSalesHistory()');
@@ -127,7 +127,7 @@ test('a long list is made as it is scrolled, down to its last receipt', async ()
   expect(await till.run('[historyList.childElementCount, historyList.scrollTop]')).toEqual([20, 0]);
 });
 
-test('a changed word restyles a few elements, not the whole page', async () => {
+test('after a changed text the browser restyles only a few elements, not the whole page', async () => {
   const till = await openHistory(tills);
   const devtools = await till.page.context().newCDPSession(till.page);
   const elementCounts: number[] = [];
@@ -147,7 +147,7 @@ test('a changed word restyles a few elements, not the whole page', async () => {
   expect(Math.max(...elementCounts)).toBeLessThan(60);
 });
 
-test('when the server fails, this computer answers the same search, by goods or by number', async () => {
+test('if the server fails, the same search finds sales on the till, by product or receipt number', async () => {
   const local = [localSale(1, { synced: 1 }), localSale(77), localSale(3, { items: [{ name: 'Чай 77' }] })];
   const till = await openHistory(tills, { desktop: true, local });
   till.shop.misbehave({ path: '/api/pos/history', fault: 'html-502' });
@@ -160,7 +160,7 @@ test('when the server fails, this computer answers the same search, by goods or 
   ]);
 });
 
-test('a late answer fills neither the list nor the card', async () => {
+test('a late answer replaces neither a newer list nor the details of another receipt', async () => {
   const till = await openHistory(tills, { sold: [{}, { lines: [[2, 1]] }] });
   let release = await holdBackAnswers(till, /q=10001/);
   await till.run(`posDeliverScannedCode('10001'); posDeliverScannedCode('1000')`);
@@ -175,7 +175,7 @@ test('a late answer fills neither the list nor the card', async () => {
   expect([await till.text('historyDetailId'), await till.run('currentHistorySaleId')]).toEqual(['10002', 2]);
 });
 
-test('while a slow receipt loads, the earlier one gives back no money', async () => {
+test('while the next receipt is loading, the refund button does not refund the earlier one', async () => {
   const till = await openHistory(tills, { sold: [{}, {}] });
   await openCard(till, '10001');
   const release = await holdBackAnswers(till, /pos\/sale\//);
@@ -189,7 +189,7 @@ test('while a slow receipt loads, the earlier one gives back no money', async ()
   await till.until(`refundModal.classList.contains('show')`);
 });
 
-test('each card tells all of its own and nothing of the one before', async () => {
+test('the details of each receipt are complete, and contain nothing of the receipt before', async () => {
   const terminal = { terminal_transaction_id: '381', terminal_payment_method: 'qr' };
   const repayment = { local_id: 'D', customer_id: 2, amount: 300, payment_method: 'cash', cashier_id: 1 };
   const till = await openHistory(tills, {
@@ -219,7 +219,7 @@ test('each card tells all of its own and nothing of the one before', async () =>
     ...['ОФД:✓ ФискализированФП: 700000000002', 'Терминал:Kaspi QR · №381', 'Скидка:10% · −96 ₸'],
     'Обслуживание 2,5%: +21 ₸',
   ]);
-  // No cash, but two banks.
+  // Paid without cash, through two banks.
   await openCard(till, '10003');
   expect(await cardFacts(till)).toEqual(expect.arrayContaining(['Картой:400 ₸', 'Картой:584 ₸']));
   await openCard(till, 'Погашение долга');
@@ -241,7 +241,8 @@ test('each card tells all of its own and nothing of the one before', async () =>
   ]);
   expect(await visibleTexts(till, '.history-keys > *')).toEqual(['Печать', 'Возврат']);
   await till.page.locator('.history-print').click();
-  // Neither asks for the drawer, and no row of this computer passes for a sale of the server.
+  // Neither copy opens the drawer. A sale from this till is printed without `sale_id`, which is always the
+  // server's id.
   expect(await till.spied()).toEqual([
     ['printDebtPaymentReceipt', expect.objectContaining({ amount: 300 })],
     ['printReceipt', expect.not.objectContaining({ sale_id: expect.anything() })],
@@ -274,7 +275,7 @@ test('each card tells all of its own and nothing of the one before', async () =>
   ]);
 });
 
-test('a sale goes to the fiscal operator late, and the answer belongs to that sale alone', async () => {
+test('a sale can be sent to the fiscal operator later, and the answer changes only this sale', async () => {
   const till = await openHistory(tills, {
     settings: { ...fiscalOnRequest, ofd_reachable: false },
     sold: [{}, {}],

@@ -12,7 +12,7 @@ const bankAccounts = [
   { id: 3, name: 'Береке', cash_register_ids: [1, 3] },
 ];
 
-/** With 1 500 ₸ to pay and the payment window open. */
+/** Opens the payment window with 1 500 ₸ to pay. */
 async function openPayment(rules: object = {}, POS_BANK_ACCOUNTS: object[] = []): Promise<Till> {
   const till = await tills.open('online', { data: { storeSettings: rules, POS_BANK_ACCOUNTS } });
   await till.run(`cart = [${JSON.stringify(line(1, { price: 750, quantity: 2 }))}]; renderCart()`);
@@ -26,14 +26,14 @@ const pressNumpadKey = (till: Till, name: string) =>
   till.page.locator('#paymentNumpad').getByRole('button', { name, exact: true }).click();
 const isPayEnabled = (till: Till) => till.page.locator('#paymentPayBtn').isEnabled();
 
-test('cash: typed amounts, notes and the exact sum, each with its change', async () => {
+test('typed amounts, banknotes and the exact sum each give the right change', async () => {
   const till = await openPayment();
   expect(await till.text('paymentTotal')).toBe('1 500₸');
   const steps: [action: () => Promise<unknown>, field: string, change: string, enough: boolean][] = [
     [async () => {}, '0', '0₸', false],
     [() => pressButton(till, '+5 000'), '5000', '3 500₸', true],
     [() => pressButton(till, '+1 000'), '6000', '4 500₸', true],
-    // A note is replaced by the next digit, not continued.
+    // The next digit replaces the sum of a banknote. It is not added at the end.
     [() => till.type('2000'), '2000', '500₸', true],
     [() => pressNumpadKey(till, 'Стереть'), '200', '0₸', false],
     [() => pressButton(till, '+200'), '400', '0₸', false],
@@ -63,7 +63,7 @@ test('cash: typed amounts, notes and the exact sum, each with its change', async
   expect(await till.value('receivedInput')).toBe('0');
 });
 
-test('card and cash fill each other up, and a large note gives change from the cash', async () => {
+test('in a mixed payment the till fills in the other part itself, and too much cash gives change', async () => {
   const till = await openPayment();
   await pressButton(till, 'Смешанная');
   const splitState = async () => [
@@ -100,7 +100,7 @@ test('card and cash fill each other up, and a large note gives change from the c
   await pressButton(till, 'БЕЗ СДАЧИ');
   expect(await splitState()).toEqual(['', '1500', 'Сумма введена полностью', true]);
 
-  // Erased to nothing, a field counts as not typed.
+  // A field that was emptied counts as not typed.
   await pressButton(till, 'Смешанная');
   await till.type('5');
   await pressNumpadKey(till, 'Стереть');
@@ -108,17 +108,17 @@ test('card and cash fill each other up, and a large note gives change from the c
   await till.type('100.5');
   expect(await splitState()).toEqual(['100.5', '1399.50', 'Сумма введена полностью', true]);
 
-  // Nobody hands money over for a debt.
+  // A sale on debt needs no received sum.
   await pressButton(till, 'В долг');
   expect([await till.isShown('paymentBody'), await isPayEnabled(till)]).toEqual([false, true]);
-  // Nor is there one without a customer.
+  // Without a customer there is no sale on debt, so the payment changes back to cash.
   await till.page.locator('#customerSelectModal .modal-close').click();
   expect([await till.run('paymentMethod'), await isPayEnabled(till)]).toEqual(['cash', false]);
   await till.type('7');
   expect(await till.value('receivedInput')).toBe('7');
 });
 
-test('card money goes to an account of this register, and the left part may go to a second one', async () => {
+test('only bank accounts of this register are offered, and a mixed payment can use two of them', async () => {
   const till = await openPayment({ split_bank_accounts: true }, bankAccounts);
   const chosenAccounts = () => till.run('[selectedBankAccountId, selectedBankAccountIdLeft]');
   await till.run('currentShift = { id: 1, register_id: 1, opened_at: "" }');
@@ -143,7 +143,7 @@ test('card money goes to an account of this register, and the left part may go t
   await till.page.locator('#mixedCashBankArrow').click();
   await chooseLeftAccount('Банк «Дала»');
   expect(await chosenAccounts()).toEqual([3, 2]);
-  // A bank gives no change.
+  // A bank account gives no change.
   expect([await till.text('mixedRemaining'), await isPayEnabled(till)]).toEqual(['Превышено: 500 ₸', false]);
   await till.page.locator('#mixedBankTag').click();
   await till.page.locator('#bankDropdown button', { hasText: 'Банк «Дала»' }).click();
@@ -156,7 +156,7 @@ test('card money goes to an account of this register, and the left part may go t
   expect([await buttons.count(), await chosenAccounts()]).toEqual([3, [1, null]]);
 });
 
-test('a single account is named, with the terminal that will ask for the money', async () => {
+test('a single bank account is shown with the card terminal that will get the sum', async () => {
   const till = await openPayment({ split_bank_accounts: true }, bankAccounts.slice(0, 1));
   await till.run(`window.getTerminalForAccount = (id) => ({ id: 9, name: '', has_token: id === 1 })`);
   await pressButton(till, 'Безналичная');
@@ -171,7 +171,7 @@ test('a single account is named, with the terminal that will ask for the money',
 });
 
 test.each(['online', 'offline'] as const)(
-  'on the %s page nothing is left of what the shop has switched off',
+  'the %s page shows only the features that the shop has switched on',
   async (edition) => {
     const openWithFeatures = async (isOn: boolean) => {
       const rules = {
@@ -193,7 +193,7 @@ test.each(['online', 'offline'] as const)(
           getBankAccounts: bankAccounts,
           searchProductsOffline: { success: true, products: [{ id: 9, is_universal: 1 }] },
         },
-        // No host answers before the page's scripts are all there.
+        // A real host never answers before all scripts of the page are loaded.
         before: `{
           const read = DesktopBridge.getStoreSettings;
           DesktopBridge.getStoreSettings = () => new Promise((answer) => setTimeout(() => answer(read()), 10));
@@ -229,14 +229,15 @@ test.each(['online', 'offline'] as const)(
   },
 );
 
-test('payment opens only for a receipt in an open shift, and leaves no half-read code behind', async () => {
+test('the payment window opens only with goods and an open shift, and leaves no scanned digits in the search', async () => {
   const till = await openPayment({
     ofd_provider: 'webkassa',
     webkassa_enabled: true,
     ofd_fiscal_mode: 'card',
   });
   expect(await till.isShown('btnPayWithOfd')).toBe(true);
-  // A serial scanner's code, fired while the window is open, must not join the next one.
+  // A serial scan while the window is open must not stay in the search, where the next code would be added to
+  // it.
   await till.run(`posDeliverScannedCode('4870000000001')`);
   await pressButton(till, 'ОТМЕНА');
   expect([await till.openWindows(), await till.value('searchInput')]).toEqual([[], '']);
@@ -247,7 +248,7 @@ test('payment opens only for a receipt in an open shift, and leaves no half-read
   expect(await till.openWindows()).toEqual([]);
 });
 
-test('goods scanned just before the pay key are in the total, and in no other receipt', async () => {
+test('the payment window waits for goods that were scanned just before F12, but only for a limited time', async () => {
   const till = await tills.open('offline', {
     host: { getOnlineStatus: { online: false } },
     before: `window.waiting = [];
@@ -262,7 +263,7 @@ test('goods scanned just before the pay key are in the total, and in no other re
   await expect.poll(() => till.openWindows()).toEqual(['paymentModal']);
   expect(await till.text('paymentTotal')).toBe('1 480₸');
 
-  // One that never gets an answer holds up the payment only so long.
+  // A lookup that never gets an answer delays the payment only for some seconds.
   await till.press('Escape');
   await till.scan('4870004110268');
   await till.press('F12');

@@ -1,4 +1,4 @@
-/** Which road a paper takes, and whose settings it is printed with. */
+/** How a paper reaches the printer, and which settings are used for it. */
 import { expect, test } from 'vitest';
 import type { PrintRequest } from '../../app/printing/records.ts';
 import { said } from '../../app/receipts/test-paper.ts';
@@ -39,7 +39,7 @@ const sale = { sale_id: 9, receipt_number: '10009', payment_method: 'cash', tota
 const callScript = (name: string, ...args: unknown[]) => `${name}(${JSON.stringify(args).slice(1, -1)})`;
 const printRequests = async (till: Till) => (await till.hostCalls('printReceipt')).flat() as PrintRequest[];
 
-/** A machine that has its own settings, unless told otherwise. */
+/** Opens a till whose computer has its own printer settings, unless `host` replaces them. */
 async function openTill(edition: Edition, { host, server, ...more }: TillOptions = {}): Promise<Till> {
   const till = await tills.open(edition, {
     host: {
@@ -54,7 +54,7 @@ async function openTill(edition: Edition, { host, server, ...more }: TillOptions
   return till;
 }
 
-test("papers go to this machine's printer and tape, with the shop's particulars", async () => {
+test("papers use this computer's printer and tape width, but the shop's name and taxes", async () => {
   const till = await openTill('online');
   await till.run(callScript('autoPrintReceipt', sale));
   expect(await till.toasts()).not.toContain('Чек отправлен на печать');
@@ -68,7 +68,7 @@ test("papers go to this machine's printer and tape, with the shop's particulars"
   expect(again!.html).toMatch(/Из чека.*НДС 12%: 60,00.*Спасибо за покупку!/s);
   expect(withoutVat!.html).not.toContain('НДС');
   expect(Object.keys(report!)).toEqual(['html', 'paperWidth']);
-  // A second copy tells of the sale, not of this moment.
+  // A copy shows register, shift and cashier of the sale, not the current ones.
   const earlierSale = { created_at: '2026-06-11, 05:27', register_name: 'Касса 9', shift_number: 214 };
   const copyLines = said(
     await till.run(callScript('escposSaleDoc', { ...sale, ...earlierSale, cashier_name: 'Болат' })),
@@ -90,7 +90,7 @@ test("papers go to this machine's printer and tape, with the shop's particulars"
   expect(till.asked.filter(({ path }) => path.includes('toggle'))).toEqual([]);
 });
 
-test("a new machine takes over the shop's five values once; a browser keeps them itself", async () => {
+test("a new computer takes over the shop's printer settings once, and a browser keeps its own", async () => {
   const shopValues = {
     printer_name: 'Общий',
     paper_width: 58,
@@ -108,26 +108,23 @@ test("a new machine takes over the shop's five values once; a browser keeps them
   expect(await browser.run('printerSettings')).toMatchObject({ printer_name: 'Общий', auto_print: true });
 });
 
-test.each([401, 200])(
-  'a refusal with status %i is neither taken for settings nor taken over',
-  async (status) => {
-    const refusal = { status, body: { success: false, error: 'Сессия истекла' } };
-    const till = await openTill('online', {
-      host: { 'print.getConfig': null },
-      server: { '/api/pos/printer-settings': refusal },
-    });
-    await till.run('openPrinterSettingsModal()');
-    expect(await till.run('printerSettings')).toMatchObject({ paper_width: 58, auto_print: false });
-    expect(await till.hostCalls('print.saveConfig')).toEqual([]);
-  },
-);
+test.each([401, 200])('an error answer with status %i is not taken for printer settings', async (status) => {
+  const refusal = { status, body: { success: false, error: 'Сессия истекла' } };
+  const till = await openTill('online', {
+    host: { 'print.getConfig': null },
+    server: { '/api/pos/printer-settings': refusal },
+  });
+  await till.run('openPrinterSettingsModal()');
+  expect(await till.run('printerSettings')).toMatchObject({ paper_width: 58, auto_print: false });
+  expect(await till.hostCalls('print.saveConfig')).toEqual([]);
+});
 
-test('under a host that keeps no settings the shop keeps them', async () => {
+test("if the host can't store printer settings, the server stores them", async () => {
   const server = { '/api/pos/toggle-auto-print': { body: { success: true, auto_print: true } } };
   const till = await openTill('online', { without: ['print.getConfig'], server });
   await till.run('toggleAutoPrint()');
   await till.run('isOnline = false; toggleAutoPrint()');
-  // The fake answers the PUT with the bare settings, which is no `success`.
+  // The fake server answers the PUT request without `success`, so the settings count as not saved.
   await till.run('openPrinterSettingsModal().then(savePrinterSettings)');
   expect((await till.toasts()).slice(-3)).toEqual([
     'Автопечать включена',
@@ -143,7 +140,7 @@ test('under a host that keeps no settings the shop keeps them', async () => {
   expect(await till.openWindows()).toEqual(['printerSettingsModal']);
 });
 
-test('a print that fails says so, and a missing printer is named once', async () => {
+test('a failed print is reported, and a missing printer is named only once', async () => {
   const till = await openTill('offline', {
     host: { printReceipt: { success: true, fallback_from: 'POS-80', printed_on: '' } },
   });
@@ -164,7 +161,7 @@ test('a print that fails says so, and a missing printer is named once', async ()
   expect(await noticesAfter(callScript('autoPrintReceipt', sale))).toEqual(['Ошибка печати']);
 });
 
-test('every paper that does not come says why, those of the staff too', async () => {
+test('for each kind of paper a failed print shows the reason', async () => {
   const failure = { success: false, error: 'Принтера нет', fallback_from: 'POS-80' };
   const till = await openTill('online', { host: { printReceipt: failure } });
   const papers = [
@@ -187,7 +184,7 @@ test('every paper that does not come says why, those of the staff too', async ()
   expect(await browser.toasts()).toContain('Ошибка печати: браузер не открыл окно печати');
 });
 
-test('direct printing is offered each paper once, and asked for the drawer only after fresh cash', async () => {
+test('each paper is offered to direct printing once, and only papers about cash ask for the drawer', async () => {
   const till = await openTill('offline');
   await till.run(
     'window.offers = []; void (escposHandled = (build, fallback, extra) => offers.push({ doc: build(), fallback, extra }))',
@@ -217,7 +214,7 @@ test('direct printing is offered each paper once, and asked for the drawer only 
   expect([(await printRequests(till)).length, await till.run('offers.length')]).toEqual([1, 9]);
 });
 
-test("the operator's receipt is asked only for a sale that the server knows under that id", async () => {
+test("the fiscal operator's receipt is requested only for a sale that the server knows under this id", async () => {
   const lines = [{ Value: 'строка оператора' }];
   const till = await openTill('online', {
     data: { storeSettings: { ofd_provider: 'webkassa', pos_print_webkassa_receipt: true } },
@@ -255,7 +252,7 @@ test("the operator's receipt is asked only for a sale that the server knows unde
   ]);
 });
 
-test('in a browser a receipt goes to the print dialog, in a font whose letters are all of one width', async () => {
+test('a browser opens its print dialog for a receipt, in a font whose letters all have the same width', async () => {
   const till = await openTill('browser', { before: 'top.dialogs = 0; window.print = () => top.dialogs++' });
   const countDialogs = async () => {
     await till.pass(50);

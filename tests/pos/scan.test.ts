@@ -1,4 +1,4 @@
-/** A scan is never lost and never lands where it does harm, whatever stands open or has the focus. */
+/** A scan always reaches the right place, whatever window is open and whatever has the focus. */
 import { expect, test } from 'vitest';
 import type { Till } from './till.ts';
 import { useTills } from './use-tills.ts';
@@ -8,7 +8,7 @@ const line = { product_id: 1, name: 'Чай', barcode: '1', price: 100, quantity
 
 const tills = useTills();
 
-/** A till whose search only notes what reaches it. */
+/** The product search of this till only notes its calls. */
 async function openTill(edition: 'offline' | 'online' | 'browser' = 'offline'): Promise<Till> {
   const till = await tills.open(edition);
   await till.spy('handleSearchKeydown', 'handleSearch', 'posScannerHwNote', 'renderCart');
@@ -18,7 +18,7 @@ async function openTill(edition: 'offline' | 'online' | 'browser' = 'offline'): 
 
 const searchCall = (text: string) => ['handleSearchKeydown', text];
 
-test('without a focused field a code reaches the search whole, and any earlier text is gone', async () => {
+test('without a focused field a scan reaches the search complete, and replaces the text there', async () => {
   const till = await openTill();
   await till.run(`searchInput.value = 'чай'; selectAll.focus()`);
   await till.scan(code);
@@ -26,14 +26,14 @@ test('without a focused field a code reaches the search whole, and any earlier t
   expect(await till.spied('posScannerHwNote')).toEqual([['posScannerHwNote', code, 'keyboard+enter']]);
   expect(await till.run('document.activeElement.id')).toBe('searchInput');
 
-  // Slow scanners pause; without Enter the code is searched like typed text.
+  // Slow scanners make pauses. A code without Enter is searched like typed text.
   await till.run(`spied.length = 0; searchInput.blur()`);
   await till.type('4870', 250);
   await till.pass(50);
   expect(await till.spied('handleSearch')).toEqual([['handleSearch', '4870']]);
 });
 
-test('a code typed in the Kazakh layout, where the digits are letters, is the same code', async () => {
+test('a code is read correctly in the Kazakh layout, where the digit keys type letters', async () => {
   const till = await tills.open('offline');
   const codes = [code, '4839765432108', '1600000000007'];
   await till.run('searchInput.focus()');
@@ -47,7 +47,7 @@ test('a code typed in the Kazakh layout, where the digits are letters, is the sa
   expect(await till.run('cart[0].quantity')).toBe(25);
 });
 
-test('a window that takes the focus back while a code is typed does not cut it in two', async () => {
+test('a scan is not cut in two if the main window gets the focus back in the middle of it', async () => {
   const till = await openTill();
   await till.run('searchInput.blur()');
   await till.type('48700', 20);
@@ -57,7 +57,7 @@ test('a window that takes the focus back while a code is typed does not cut it i
   expect(await till.spied('handleSearchKeydown')).toEqual([searchCall(code)]);
 });
 
-test('in the browser edition a scan is caught too, but the focus stays where it was', async () => {
+test('a browser also catches a scan without a focused field, but leaves the focus where it was', async () => {
   const till = await openTill('browser');
   await till.run('searchInput.blur()');
   await till.scan(code);
@@ -65,7 +65,7 @@ test('in the browser edition a scan is caught too, but the focus stays where it 
   expect(await till.run('document.activeElement.tagName')).toBe('BODY');
 });
 
-test('a stray sign is no code, a lone digit is', async () => {
+test('a single sign is ignored, but a single digit is searched', async () => {
   const till = await openTill();
   await till.run('searchInput.blur(); selectedIndex = -1');
   await till.type('*', 300);
@@ -74,7 +74,7 @@ test('a stray sign is no code, a lone digit is', async () => {
   expect(await till.spied('handleSearch')).toEqual([['handleSearch', '7']]);
 });
 
-test('codes of the serial scanner take the same way', async () => {
+test('codes from a serial scanner reach the same search', async () => {
   const till = await openTill();
   await till.run(
     `posDeliverScannedCode('  ${code} ', 'serial'); posDeliverScannedCode('  '); posDeliverScannedCode()`,
@@ -82,21 +82,21 @@ test('codes of the serial scanner take the same way', async () => {
   expect(await till.spied()).toEqual([['posScannerHwNote', code, 'serial'], searchCall(code)]);
 });
 
-test('over an open quantity window a scan reaches the receipt, and the window keeps its line', async () => {
+test('with an open quantity window a scan still reaches the search, and the quantity stays with its line', async () => {
   const till = await openTill();
   await till.run('openQtyModalForItem(null, 0)');
   await till.scan(code);
   expect(await till.spied('handleSearchKeydown')).toEqual([searchCall(code)]);
   expect(await till.openWindows()).toEqual(['qtyModal']);
 
-  // What a hand has typed stays, also where it would make another barcode with the scanned one.
+  // Typed digits stay, even if they and the scanned digits together would form another barcode.
   await till.type('1007', 120);
   await till.pass(400);
   await till.scan('96385074');
   expect(await till.value('qtyInput')).toBe('1007');
   await till.run(`setQtyValue('')`);
 
-  // The scan added a line and selected it; the quantity still belongs to the first one.
+  // The scan has added a line and selected it. The quantity still belongs to the first line.
   await till.run('selectedIndex = 1');
   await till.scan('25', 200);
   expect(await till.run('cart.map((own) => own.quantity)')).toEqual([25, 1]);
@@ -105,15 +105,18 @@ test('over an open quantity window a scan reaches the receipt, and the window ke
 test.each([
   ['a marking code', '010487000411025121kkk93xQ2m'],
   ['a short code', '00123457'],
-])('%s that begins with a zero reaches the search whole over an open quantity window', async (_, zeros) => {
-  const till = await openTill();
-  await till.run('openQtyModalForItem(null, 0)');
-  await till.scan(zeros);
-  expect(await till.spied('handleSearchKeydown')).toEqual([searchCall(zeros)]);
-  expect(await till.run('cart[0].quantity')).toBe(1);
-});
+])(
+  '%s that begins with a zero reaches the search complete while the quantity window is open',
+  async (_, zeros) => {
+    const till = await openTill();
+    await till.run('openQtyModalForItem(null, 0)');
+    await till.scan(zeros);
+    expect(await till.spied('handleSearchKeydown')).toEqual([searchCall(zeros)]);
+    expect(await till.run('cart[0].quantity')).toBe(1);
+  },
+);
 
-test('a code that is being typed when the weight is asked is no weight', async () => {
+test('if the till asks for a weight in the middle of a scan, its digits are not taken for the weight', async () => {
   const till = await tills.open('offline', { host: { getStoreSettings: { pos_ask_weight_on_add: true } } });
   await till.run(`window.asked = []; _shiftLockActive = false; searchInput.focus();
     DesktopBridge.getProductByBarcodeOffline = (code) => {
@@ -135,7 +138,7 @@ test('a code that is being typed when the weight is asked is no weight', async (
 const MILK_BARCODE = '4870004110250';
 const BAG_BARCODE = '96385074';
 
-/** What may come in the middle of a code. None of it is meant for the code. */
+/** What can happen in the middle of a scan. None of it may change the scanned code. */
 const interruptions: [string, (till: Till) => Promise<unknown>][] = [
   ['the computer stops for a moment', (till) => till.pass(1000)],
   ['a row is touched', (till) => till.page.click('.cart-name')],
@@ -154,7 +157,7 @@ const interruptions: [string, (till: Till) => Promise<unknown>][] = [
   ['Escape is pressed', (till) => till.press('Escape')],
 ];
 
-/** A till that has goods for every code. */
+/** This till finds a product for every code. */
 async function openTillWithGoods(): Promise<Till> {
   const till = await tills.open('offline');
   await till.run(`_shiftLockActive = false;
@@ -167,15 +170,16 @@ const nextCustomerScript = `void delete document.hasFocus;
   for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
   clearProductSearch(); cart = [${JSON.stringify(line)}]; renderCart()`;
 
-test.each(interruptions)('a code stays whole when %s', async (_, interrupt) => {
+test.each(interruptions)('a scanned code stays complete if in the middle of it %s', async (_, interrupt) => {
   const till = await openTillWithGoods();
-  // Each time at another place, by a quick scanner and a slow one, with the cursor in the search and without.
+  // The interruption comes after each of the digits, with a fast and a slow scanner, with and without the
+  // cursor in the search.
   for (let at = 1; at <= MILK_BARCODE.length; at += 1) {
     await till.run(`${nextCustomerScript}; ${at % 4 > 1 ? 'searchInput.blur()' : ''}`);
     const pace = at % 2 ? 60 : 4;
     await till.type(MILK_BARCODE.slice(0, at), pace);
     await interrupt(till);
-    // Some scanners pause.
+    // Some scanners make a pause.
     if (at % 3 === 0) await till.pass(200);
     await till.scan(MILK_BARCODE.slice(at), pace);
     await till.pass(1000);
@@ -186,7 +190,7 @@ test.each(interruptions)('a code stays whole when %s', async (_, interrupt) => {
   }
 });
 
-test('F4 in the middle of a code means its goods, and no others when there are none', async () => {
+test('F4 in the middle of a scan asks for the quantity of the scanned product, and of none if it is unknown', async () => {
   const till = await openTillWithGoods();
   for (const isKnown of [true, false]) {
     if (!isKnown)
@@ -220,27 +224,30 @@ test.each([
   ['pauses while a quantity is asked', '', askQuantityScript, 200],
   ['outlives the quantity', askQuantityScript, 'closeQtyModal()', 200],
   ['outlives the payment', 'openPaymentModal()', 'closePaymentModal()', 200],
-])('a code that %s stays whole, and none of it is a number', async (_, first, then, pause) => {
-  const till = await openTillWithGoods();
-  for (let at = 1; at < MILK_BARCODE.length; at += 1) {
-    await till.run(`${nextCustomerScript}; ${first}`);
-    const pace = at % 2 ? 60 : 4;
-    await till.type(MILK_BARCODE.slice(0, at), pace);
-    await till.run(then);
-    await till.pass(pause);
-    await till.scan(MILK_BARCODE.slice(at), pace);
-    await till.pass(1000);
-    const lines = await till.run('cart.map(({ name, quantity }) => [name, quantity])');
-    const number = await till.run(`qtyModal.matches('.show') && qtyInput.value`);
-    expect([lines, Boolean(number)], `after ${at} digits`).toEqual([
-      [
-        ['Чай', 1],
-        [MILK_BARCODE, 1],
-      ],
-      false,
-    ]);
-  }
-});
+])(
+  'a scanned code that %s stays complete, and none of its digits is taken for a quantity or sum',
+  async (_, first, then, pause) => {
+    const till = await openTillWithGoods();
+    for (let at = 1; at < MILK_BARCODE.length; at += 1) {
+      await till.run(`${nextCustomerScript}; ${first}`);
+      const pace = at % 2 ? 60 : 4;
+      await till.type(MILK_BARCODE.slice(0, at), pace);
+      await till.run(then);
+      await till.pass(pause);
+      await till.scan(MILK_BARCODE.slice(at), pace);
+      await till.pass(1000);
+      const lines = await till.run('cart.map(({ name, quantity }) => [name, quantity])');
+      const number = await till.run(`qtyModal.matches('.show') && qtyInput.value`);
+      expect([lines, Boolean(number)], `after ${at} digits`).toEqual([
+        [
+          ['Чай', 1],
+          [MILK_BARCODE, 1],
+        ],
+        false,
+      ]);
+    }
+  },
+);
 
 test('a scan into the payment window changes no amount and pays nothing', async () => {
   const till = await openTill();
@@ -252,7 +259,7 @@ test('a scan into the payment window changes no amount and pays nothing', async 
   expect(await till.value('receivedInput')).toBe('0');
   expect(await till.toasts()).toHaveLength(1);
   expect(await till.spied('completeSale')).toEqual([]);
-  // By the cable she is told the same, once the first notice has gone.
+  // A serial scan shows the same notice, but not a second time while the first one is still there.
   const told = await till.toasts();
   await till.push('scanner:code', { code });
   expect(await till.toasts()).toEqual(told);
@@ -261,13 +268,13 @@ test('a scan into the payment window changes no amount and pays nothing', async 
   await till.push('scanner:code', { code });
   expect(await till.toasts()).toEqual(told);
 
-  // A cashier's hand, once the scanner has been silent for a while.
+  // Some time after the scan the cashier types a sum.
   await till.pass(800);
   await till.scan('5000', 150);
   expect(await till.value('receivedInput')).toBe('5000');
   expect(await till.spied('completeSale')).toHaveLength(1);
 
-  // A code whose scanner pauses in its middle leaves nothing of itself.
+  // If the scanner pauses in the middle of a code, none of its digits stays in the field.
   await till.pass(400);
   await till.type(MILK_BARCODE.slice(0, 2), 60);
   await till.pass(500);
@@ -275,20 +282,21 @@ test('a scan into the payment window changes no amount and pays nothing', async 
   expect(await till.value('receivedInput')).toBe('5000');
   await till.pass(800);
 
-  // A slow scanner types like a hand: here the length gives it away. Letters are swallowed.
+  // A slow scanner types as slowly as a person, so only the length shows that it is a scan. A letter is
+  // ignored.
   await till.pass(400);
   await till.type('46002233', 100);
   expect(await till.value('receivedInput')).toBe('5000');
   await till.type('q');
   expect(await till.value('searchInput')).toBe('');
 
-  // A short code without Enter betrays itself by its speed alone.
+  // A short code without Enter can be recognised only by its speed.
   await till.pass(800);
   await till.run(`receivedInput.value = '0'`);
   await till.type('123456', 10);
   expect(await till.value('receivedInput')).toBe('0');
 
-  // A short code's Enter comes faster than any hand's.
+  // After a short code the scanner's Enter comes faster than any person could press it.
   await till.pass(800);
   await till.scan('12', 60);
   expect(await till.value('receivedInput')).toBe('0');
@@ -316,7 +324,7 @@ test.each([
   expect(await till.spied('completeSale')).toHaveLength(1);
 });
 
-test('a scan into a mixed payment puts both halves and their marks of typing back', async () => {
+test('after a scan in a mixed payment both sums are as before, and the till still knows which one was typed', async () => {
   const till = await openTill();
   await till.run(`_shiftLockActive = false; openPaymentModal(); selectPaymentMethod('mixed')`);
   await till.type('30');
@@ -328,7 +336,7 @@ test('a scan into a mixed payment puts both halves and their marks of typing bac
   ).toEqual(['30', '170', true, false]);
 });
 
-test('a window that receives keys but no focus still sells, and the host mends the focus', async () => {
+test('if the main window gets keys but has no focus, scans still work, and the host repairs the focus', async () => {
   const till = await openTill();
   await till.run(`searchInput.focus(); searchInput.value = 'stale'; document.hasFocus = () => false`);
   await till.scan(code);
@@ -337,7 +345,7 @@ test('a window that receives keys but no focus still sells, and the host mends t
   await till.scan(code);
   expect(await till.hostCalls('healWindowFocus')).toEqual([[{ trigger: 'keys' }]]);
 
-  // A hand types on where the text ends, and may correct itself.
+  // Letters typed by a person are added at the end of the text, and can be corrected.
   await till.run(`spied.length = 0; searchInput.value = 'ча'`);
   await till.type('sc', 100);
   await till.press('Backspace');
@@ -346,7 +354,7 @@ test('a window that receives keys but no focus still sells, and the host mends t
   expect(await till.spied('posScannerHwNote')).toEqual([]);
 });
 
-test('a field that the cashier fills keeps what is typed into it', async () => {
+test('quickly typed text stays in the text field that has the focus', async () => {
   const till = await openTill();
   await till.run(`cashOpsModal.classList.add('show'); cashOpsComment.focus()`);
   await till.scan('Такси 12');

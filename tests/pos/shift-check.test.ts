@@ -1,4 +1,7 @@
-/** The till finds its shift, and opens a new one only when the shop has said plainly that there is none. */
+/**
+ * The till looks for its open shift. It opens a new one only if the server has clearly answered that there is
+ * none.
+ */
 import { describe, expect, test } from 'vitest';
 import { createClient } from '../../practice-shop/client.ts';
 import type { Misbehaviour } from '../../practice-shop/faults.ts';
@@ -23,8 +26,8 @@ const unusableAnswers: Omit<Misbehaviour, 'path'>[] = [
   { fault: 'refuse', status: 200, body: { error: 'Сервер обновляется' } },
 ];
 
-describe('no answer never means no shift', () => {
-  test.each(unusableAnswers)('the program sells on the register’s own shift: $fault $status', async (how) => {
+describe('without a usable answer about the shift', () => {
+  test.each(unusableAnswers)('the program sells on a local shift: $fault $status', async (how) => {
     const till = await tills.open({
       desktop: true,
       before: (shop) => shop.misbehave({ path: CURRENT_SHIFT_PATH, ...how }),
@@ -36,7 +39,7 @@ describe('no answer never means no shift', () => {
     const why = how.status === 401 ? 'Сессия кассира истекла' : 'Нет связи с сервером';
     expect(await till.said()).toEqual([expect.stringContaining(why)]);
 
-    // What needs the server is refused, and asks it again.
+    // Closing the shift needs the server. The till refuses it, and asks the server again.
     await till.run('showCloseShiftModal()');
     expect((await till.said()).at(-1)).toContain(how.status === 401 ? 'перезайдите' : 'закрыть смену можно');
     till.shop.behave();
@@ -46,7 +49,7 @@ describe('no answer never means no shift', () => {
   });
 
   test.each([unusableAnswers[0]!, { fault: 'refuse', status: 401 }] as const)(
-    'a browser waits under a lock: $fault $status',
+    'a browser locks the sale screen: $fault $status',
     async (how) => {
       const till = await tills.open({
         before: (shop) => shop.misbehave({ path: CURRENT_SHIFT_PATH, ...how }),
@@ -64,7 +67,7 @@ describe('no answer never means no shift', () => {
 });
 
 describe('a known shift', () => {
-  test('stays when the shop falls silent, and background checks ask less and less often', async () => {
+  test('stays open if the server fails, and the checks in the background become rarer', async () => {
     const till = await tills.open({
       desktop: true,
       before: (_, cashier) => cashier.post(OPEN_SHIFT_PATH),
@@ -85,25 +88,26 @@ describe('a known shift', () => {
     ] as const) {
       await till.pass(wait * 1000);
       await expect.poll(() => till.sent(CURRENT_SHIFT_PATH)).toBe(asked);
-      // The answer arms the next check.
+      // The next check is scheduled only after this answer.
       await new Promise((resolve) => setTimeout(resolve, 100));
     }
     expect(await till.said()).toEqual([]);
   });
 
-  test('is asked for once, however many want to know', async () => {
+  test('is asked for only once by several callers at the same time', async () => {
     const till = await tills.open({ before: (_, cashier) => cashier.post(OPEN_SHIFT_PATH) });
     await till.until('currentShift?.id === 1');
     till.shop.requests.length = 0;
     till.shop.misbehave({ path: CURRENT_SHIFT_PATH, fault: 'slow', delay: 100 });
     await till.run('Promise.all([true, false, false, true].map((quiet) => checkCurrentShift({ quiet })))');
-    // The quiet one that ran already, and one for both who wanted a fresh answer.
+    // One request of the background check that was already running, and one that both callers share who need
+    // a fresh answer.
     expect(till.sent(CURRENT_SHIFT_PATH)).toBe(2);
   });
 });
 
 describe('without a shift', () => {
-  test('one opens by itself and is noted on the register', async () => {
+  test('the till opens one by itself, and the host stores it', async () => {
     const till = await tills.open({ desktop: true });
     await till.until('currentShift?.id === 1');
     expect(await till.hostCalls('openLocalShift')).toEqual([
@@ -112,7 +116,7 @@ describe('without a shift', () => {
     expect(await till.text('shiftInfo')).toMatch(/^Смена открыта \d\d:\d\d$/);
   });
 
-  test('a shift whose opening got no answer is taken, not opened twice', async () => {
+  test('if the answer to the opening gets lost, the till uses the opened shift and opens no second one', async () => {
     const till = await tills.open({
       before: (shop) => shop.misbehave({ path: OPEN_SHIFT_PATH, fault: 'lost-answer', times: 1 }),
     });
@@ -126,7 +130,7 @@ describe('without a shift', () => {
     { fault: 'refuse', requests: 3 },
     { fault: 'refuse', status: 401, requests: 1 },
   ] as const)(
-    'an opening without an answer refuses nothing: $fault $status',
+    'if the opening gets no usable answer, the till sells on a local shift: $fault $status',
     async ({ requests, ...how }) => {
       const till = await tills.open({
         desktop: true,
@@ -138,7 +142,7 @@ describe('without a shift', () => {
     },
   );
 
-  test('a refusal locks the till; a later check that finds a shift opens it', async () => {
+  test('if the server refuses to open a shift, the till is locked until a later check finds a shift', async () => {
     const till = await tills.open({
       desktop: true,
       before: (shop) =>
@@ -163,7 +167,7 @@ describe('without a shift', () => {
   });
 });
 
-describe('a shift that stands elsewhere', () => {
+describe('a shift on another register or of another cashier', () => {
   test.each([
     ['the cashier’s own on another register', 2, 1, 'на другой кассе'],
     ['somebody else’s on this register', 1, 2, 'На этой кассе уже открыта смена'],
@@ -182,7 +186,7 @@ describe('a shift that stands elsewhere', () => {
     expect(await till.hostCalls('navigateTo')).toEqual([['select_cashier']]);
   });
 
-  test('never throws out the customer who is being served', async () => {
+  test('does not lock the till while the receipt has goods', async () => {
     const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post(OPEN_SHIFT_PATH) });
     await till.until('currentShift?.id === 1');
     await till.run(`cart = [${JSON.stringify(line)}]`);
@@ -193,7 +197,7 @@ describe('a shift that stands elsewhere', () => {
     await till.until('_shiftLockActive', 30_000);
   });
 
-  test('an opening that is refused because of it waits for the shop to say whose it is', async () => {
+  test('does not lock the till before the server has said whose shift it is', async () => {
     const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post(OPEN_SHIFT_PATH) });
     await till.until('currentShift?.id === 1');
     till.shop.misbehave({ path: CURRENT_SHIFT_PATH, fault: 'html-502' });
@@ -203,7 +207,7 @@ describe('a shift that stands elsewhere', () => {
   });
 });
 
-describe('who has just handed in his shift', () => {
+describe('a cashier who has just closed a shift', () => {
   async function openAfterClose(desktop: boolean): Promise<ShiftTill> {
     const till = await tills.open({
       desktop,
@@ -216,7 +220,7 @@ describe('who has just handed in his shift', () => {
     return till;
   }
 
-  test('is asked before a new one begins', async () => {
+  test('is asked before a new shift begins', async () => {
     const till = await openAfterClose(true);
     expect(await till.text('reopenShiftText')).toMatch(/^Вы сдали смену на этой кассе в .+ \(только что\)/);
     await till.page.keyboard.press('Escape');
@@ -230,7 +234,7 @@ describe('who has just handed in his shift', () => {
   test.each([
     [true, 'К выбору кассира', '/api/session/logout'],
     [false, 'Выйти из кассы', '/pos/cashier-logout'],
-  ])('may leave instead; in the program: %s', async (desktop, label, request) => {
+  ])('can leave instead (in the program: %s)', async (desktop, label, request) => {
     const till = await openAfterClose(desktop);
     expect(await till.text('reopenToCashiersBtn')).toBe(label);
     expect(await till.isShown('reopenExitBtn')).toBe(desktop);
@@ -246,7 +250,7 @@ test('a locked till sells nothing, whatever is pressed, scanned or redrawn', asy
   await till.run(`cart = [${JSON.stringify(line)}]; renderCart(); lockPOS('Смена не открыта')`);
   await till.run('renderCart()');
   expect(await till.isShown('cartItems')).toBe(false);
-  // A finger on the pay button meets nothing.
+  // A touch does not reach the pay button.
   const { x, y } = (await till.page.locator('#payBtn').boundingBox())!;
   expect(await till.run(`document.elementFromPoint(${x + 9}, ${y + 9}).closest('#payBtn')`)).toBe(null);
   await till.page.keyboard.press('F12');
@@ -268,7 +272,7 @@ test('a locked till sells nothing, whatever is pressed, scanned or redrawn', asy
   expect(await till.openWindows()).toEqual(['paymentModal']);
 });
 
-test('a page with the window for it opens the shift by hand', async () => {
+test('if the page has a window for it, the cashier can open a shift with a sum of cash', async () => {
   const till = await tills.open({
     before: (shop) => shop.misbehave({ path: OPEN_SHIFT_PATH, fault: 'refuse', status: 403, times: 1 }),
   });
