@@ -1,4 +1,7 @@
-/** A member's discount and bonuses reach his own receipt, once, and the shop counts the same. */
+/**
+ * A member's discount and bonuses apply once and only to the member's own receipt, and the shop calculates
+ * the same sums.
+ */
 import { expect, test } from 'vitest';
 import type { LoyaltyMember } from '../../app/records/people.ts';
 import { ean13 } from '../../practice-shop/goods/codes.ts';
@@ -14,7 +17,7 @@ const MEMBER_BY_CODE_PATH = '/api/pos/loyalty/by-code*';
 const cardCodeOf = (id: number) => ean13(`990${String(id).padStart(9, '0')}`);
 const MEMBER_NAME = '<i>Дана</i> "Д"';
 
-/** Member 1 has 5 % off, earns 3 % and holds 500 bonuses. */
+/** Member 1 gets a discount of 5 %, earns 3 % of the sum as bonuses, and has 500 bonuses. */
 async function openLoyaltyTill(options: ShiftTillOptions = {}, rules: object = {}) {
   const till = await openStoreTill({
     settings: { loyalty: { ...defaultSettings.loyalty, ...rules } },
@@ -29,7 +32,9 @@ async function openLoyaltyTill(options: ShiftTillOptions = {}, rules: object = {
   return Object.assign(till, {
     balances: async () => [members()[0]!.balance, (await till.database.getLoyaltyMemberById(1))?.balance],
     sales: () => till.shop.db.prepare(`SELECT total, loyalty ->> 'bonus_spent' AS spent FROM sales`).all(),
-    /** Four packs of milk: 1 920 ₸, and 1 824 ₸ for the member. */
+    /**
+     * Puts four packs of milk on a member's receipt. They cost 1 920 ₸, with the member's discount 1 824 ₸.
+     */
     async serveMember() {
       await addMilk(till, 4);
       await till.run(`loyaltySelectByCode('${cardCodeOf(1)}')`);
@@ -37,7 +42,7 @@ async function openLoyaltyTill(options: ShiftTillOptions = {}, rules: object = {
   });
 }
 
-test('a scanned card takes off its percent, bonuses pay a part, and the next customer has neither', async () => {
+test('a scanned card gives a discount, bonuses pay a part, and the next customer gets neither', async () => {
   const till = await openLoyaltyTill();
   await till.spy('autoPrintReceipt');
   await till.scan(cardCodeOf(1));
@@ -55,7 +60,7 @@ test('a scanned card takes off its percent, bonuses pay a part, and the next cus
   expect(await till.text('paymentTotal')).toBe('1 324₸');
   await till.press('Escape');
   expect(await till.text('totalAmount')).toBe('1 824 ₸');
-  // She closed it for one more bag, and he still reckons with his bonuses.
+  // The cashier has closed the payment to add something, and the member still expects to pay with bonuses.
   await till.pass(120_000);
   expect((await till.toasts()).join()).toContain('Списание 500 бонусов снято');
 
@@ -86,7 +91,7 @@ test('a scanned card takes off its percent, bonuses pay a part, and the next cus
   expect([await till.text('loyaltyBtn'), await till.text('totalAmount')]).toEqual(['Клиент', '1 920 ₸']);
 });
 
-test('discount window and customer’s display tell what he will be asked for', async () => {
+test('the discount window and the customer display show the sum that the member will pay', async () => {
   const till = await openLoyaltyTill();
   await addMilk(till);
   await till.spy('cdShowCartTotal');
@@ -99,7 +104,7 @@ test('discount window and customer’s display tell what he will be asked for', 
   expect((await till.spied()).map(([, total]) => total)).toEqual([456, 408, 480]);
 });
 
-test('the exact sum follows the bonuses, and what he hands over stays', async () => {
+test('the exact sum becomes lower with spent bonuses, but a received banknote stays the same', async () => {
   const till = await openLoyaltyTill();
   await till.serveMember();
   const cases: [sum: string, spent: string[], back: string[]][] = [
@@ -124,7 +129,7 @@ test('the exact sum follows the bonuses, and what he hands over stays', async ()
   }
 });
 
-test('bonuses that were spent without the shop stay spent until it has counted them', async () => {
+test("bonuses that were spent offline can't be spent again before the server has counted them", async () => {
   const till = await openLoyaltyTill();
   await setLink(till, false);
   await till.serveMember();
@@ -145,7 +150,7 @@ test.each([
   [{}, 'balance = -20', 'бонусов пока нет', 'Все'],
   [{}, 'balance = 9000', 'можно до 547 (30% чека)', 'Все 547'],
   [{ allow_offline_redeem: false }, 'balance = 500', 'без интернета списание выключено', 'Все'],
-])('under the rules %j and with %s the payment says "%s"', async (rules, balance, note, all) => {
+])('with the rules %j and %s the payment window says "%s"', async (rules, balance, note, all) => {
   const till = await openLoyaltyTill({}, rules);
   till.shop.db.exec(`UPDATE loyalty_members SET ${balance} WHERE id = 1`);
   await till.serveMember();
@@ -153,12 +158,12 @@ test.each([
   await till.run('openPaymentModal(); payLoyaltyAll()');
   expect([await till.text('payLoyNote'), await till.text('payLoyAllBtn')]).toEqual([note, all]);
   expect(await till.run('loyaltyBonusSpend')).toBe(all === 'Все' ? 0 : 547);
-  // A refused debt leaves the window open, and bonuses pay no part of it.
+  // After a refused sale on debt the window stays open, but bonuses can't pay a part of a debt.
   await till.run(`payLoyaltyReset(); paymentMethod = 'debt'; _loyRefreshPayment()`);
   expect(await till.run('payLoyAllBtn.disabled && payLoySumBtn.disabled')).toBe(true);
 });
 
-test('bonuses that went at another till are refused, and the window offers what is left', async () => {
+test('if bonuses were spent at another till, the server refuses them, and the window offers the rest', async () => {
   const till = await openLoyaltyTill();
   await till.serveMember();
   till.shop.db.exec('UPDATE loyalty_members SET balance = 120.5 WHERE id = 1');
@@ -167,7 +172,7 @@ test('bonuses that went at another till are refused, and the window offers what 
     'На карте только 120 бонусов',
     '1 704₸',
   ]);
-  // He has handed over what was due before.
+  // The received sum is still the old one, so it is too low now.
   expect([await till.text('paymentReceived'), await till.isShown('paymentWarning')]).toEqual([
     '1 324₸',
     true,
@@ -176,7 +181,7 @@ test('bonuses that went at another till are refused, and the window offers what 
   expect(till.sales()).toEqual([{ total: 1704, spent: 120 }]);
 });
 
-test('whoever exchanges goods is not offered the bonuses that the refund has taken back', async () => {
+test("after a refund the member's next receipt does not offer the bonuses that the refund has taken back", async () => {
   const till = await openLoyaltyTill();
   await till.serveMember();
   await till.run('openPaymentModal(); completeSale()');
@@ -187,7 +192,7 @@ test('whoever exchanges goods is not offered the bonuses that the refund has tak
   expect(await till.text('cartLoyaltyRow')).toContain('Бонусы500');
 });
 
-test('a card that the shop no longer takes is not taken by the till’s own list', async () => {
+test("a card that the server refuses is not accepted from the till's own list", async () => {
   const till = await openLoyaltyTill();
   till.shop.db.exec('DELETE FROM loyalty_members WHERE id = 1');
   await till.run(`loyaltySelectByCode('${cardCodeOf(1)}')`);
@@ -197,7 +202,7 @@ test('a card that the shop no longer takes is not taken by the till’s own list
   expect(await till.said()).toEqual(['Карта клиента не найдена', 'Программа лояльности выключена']);
 });
 
-test('the payment waits for a slow card', async () => {
+test('the payment window waits until a scanned card has been looked up', async () => {
   const till = await openLoyaltyTill();
   await addMilk(till, 4);
   const answers = await holdAnswers(till, MEMBER_BY_CODE_PATH);
@@ -209,7 +214,7 @@ test('the payment waits for a slow card', async () => {
   expect(await till.text('paymentTotal')).toBe('1 824₸');
 });
 
-test('no card reaches the next customer: not a late one, not one scanned into a sale, not one whose goods went back', async () => {
+test('the next customer never gets a member from an emptied receipt, a scan during a sale or a late answer', async () => {
   const till = await openLoyaltyTill();
   await till.serveMember();
   await till.run('deleteSelected()');
@@ -234,22 +239,25 @@ test('no card reaches the next customer: not a late one, not one scanned into a 
 test.each([
   [1, null],
   [2, 2],
-])('a slow hold takes the card that was there at the press (scanned meanwhile: %i)', async (id, stays) => {
-  const till = await openLoyaltyTill();
-  await till.serveMember();
-  const answers = await holdAnswers(till, '/api/pos/hold-receipt');
-  await till.run('void (window.holding = holdCurrentReceipt())');
-  await till.run(`loyaltySelectByCode('${cardCodeOf(id)}')`);
-  answers.release();
-  await till.run('holding');
-  expect(await till.run('loyaltyMember?.id ?? null')).toBe(stays);
-});
+])(
+  'a late answer to the parking removes only the member of the parked receipt (scanned meanwhile: %i)',
+  async (id, stays) => {
+    const till = await openLoyaltyTill();
+    await till.serveMember();
+    const answers = await holdAnswers(till, '/api/pos/hold-receipt');
+    await till.run('void (window.holding = holdCurrentReceipt())');
+    await till.run(`loyaltySelectByCode('${cardCodeOf(id)}')`);
+    answers.release();
+    await till.run('holding');
+    expect(await till.run('loyaltyMember?.id ?? null')).toBe(stays);
+  },
+);
 
 test.each([
   ['not-json', { total: 1324, spent: 500 }],
   ['html-502', { total: 1824, spent: 0 }],
 ] as const)(
-  'a browser that pays again without the bonuses after "%s" tells what was booked',
+  'if a browser repeats a sale without bonuses after the fault "%s", it tells what was booked',
   async (fault, booked) => {
     const till = await openLoyaltyTill({ desktop: false });
     await till.serveMember();
@@ -263,7 +271,7 @@ test.each([
   },
 );
 
-test('a page that is reloaded under a sale has its member again when the shop refuses', async () => {
+test('if the server refuses a sale after a reload, the receipt still has its member', async () => {
   const till = await openLoyaltyTill({ desktop: false });
   await till.serveMember();
   till.shop.misbehave({ path: SALE_PATH, fault: 'silence', times: 1 });
@@ -278,7 +286,7 @@ test('a page that is reloaded under a sale has its member again when the shop re
   ]);
 });
 
-test.each([true, false])('the window lists, narrows and chooses (online: %s)', async (online) => {
+test.each([true, false])('the window lists, searches and chooses members (online: %s)', async (online) => {
   const till = await openLoyaltyTill();
   await setLink(till, online);
   await till.page.click('#loyaltyBtn');
@@ -299,7 +307,7 @@ test.each([true, false])('the window lists, narrows and chooses (online: %s)', a
   expect(await till.openWindows()).toEqual([]);
 });
 
-test('what is typed after a touch elsewhere in the window looks for a member, not for goods', async () => {
+test('text that is typed in the member window searches members, even after a touch on another button', async () => {
   const till = await openLoyaltyTill();
   await till.page.click('#loyaltyBtn');
   await till.page.click('#loySearchInput');
@@ -318,15 +326,15 @@ test('what is typed after a touch elsewhere in the window looks for a member, no
   await till.pass(1000);
   expect([await till.value('loySearchInput'), await till.value('searchInput')]).toEqual(['77777', '']);
 
-  // Goods go into the receipt, whoever is looked for.
+  // A scanned product still goes to the receipt.
   await till.scan(MILK_BARCODE);
   await till.until('cart.length === 1');
-  // What is typed next is his number all the same.
+  // Digits that are typed afterwards still belong to the member's phone number.
   await till.type('1');
   expect(await till.value('loySearchInput')).toBe('777771');
 });
 
-test('while a member is looked for, the shop’s own codes reach the receipt, and no unknown code makes a product', async () => {
+test('in the member window a known barcode adds its product to the receipt, and an unknown one creates no product', async () => {
   const till = await openLoyaltyTill({
     settings: { quick_add_product_enabled: true, pos_ask_weight_on_add: false },
   });
@@ -337,7 +345,8 @@ test('while a member is looked for, the shop’s own codes reach the receipt, an
   await till.until('cart.length === 1');
   await till.scan('4870004119995');
   await till.until(`said.includes('Товар не найден')`);
-  // Nor is the quick end of a phone number a code, nor a code a customer's name.
+  // The quickly typed end of a phone number is not taken for a scan, and a scan does not get into a
+  // customer's name.
   await till.type('8701444', 120);
   await till.pass(400);
   await till.type('1025', 60);
@@ -353,21 +362,21 @@ test('while a member is looked for, the shop’s own codes reach the receipt, an
   expect(await till.run('cart.map((line) => line.barcode)')).toEqual([shortCode, MILK_BARCODE]);
 });
 
-test('a double touch on "Клиент" chooses nobody', async () => {
+test('a double touch on "Клиент" chooses no member', async () => {
   const till = await openLoyaltyTill();
   await till.run('openLoyaltyModal()');
   await finishDoubleTouch(till.page.locator('.loy-tile').first());
   expect([await till.run('loyaltyMember'), await till.openWindows()]).toEqual([null, ['loyaltyModal']]);
 });
 
-test('what was typed on the screen for a member stays out of the product search', async () => {
+test('text from the on-screen keyboard of the member window does not get into the product search', async () => {
   const till = await openLoyaltyTill();
   await till.run(`openLoyaltyModal(); openVirtualKeyboardFor('loySearchInput'); keyboardPress('7')`);
   await till.press('Escape');
   expect([await till.openWindows(), await till.value('searchInput')]).toEqual([[], '']);
 });
 
-test('where the list is hidden only a whole number is sent, and Enter chooses its owner', async () => {
+test('if the shop hides the list of members, only a complete phone number is searched', async () => {
   const till = await openLoyaltyTill({}, { cashier_exact_only: true });
   await till.run('openLoyaltyModal()');
   await till.page.fill('#loySearchInput', '701 444 20 1');
@@ -378,7 +387,7 @@ test('where the list is hidden only a whole number is sent, and Enter chooses it
   await till.until('loyaltyMember?.id === 1');
 });
 
-test('a new member is made once, with a phone that nobody else has', async () => {
+test('a new member is created once, and needs a phone number that no other member has', async () => {
   const till = await openLoyaltyTill();
   await till.run('openLoyaltyModal()');
   await till.page.fill('#loySearchInput', '701 444 20 1');
@@ -402,7 +411,7 @@ test('a new member is made once, with a phone that nobody else has', async () =>
   ]);
 });
 
-test('by a number that lacks a digit Enter chooses nobody: it may be somebody else’s', async () => {
+test('Enter chooses no member by an incomplete phone number, because it may belong to another person', async () => {
   const till = await openLoyaltyTill();
   const owner = { id: 1, name: 'Айнур Байжанова', phone: '+7 701 444 20 10', card_code: '9900000000015' };
   const json = { success: true, members: [owner], pages: 1 };

@@ -1,4 +1,4 @@
-/** A parked receipt is on the list or in one cart, whatever the line does meanwhile. */
+/** A parked receipt is either on the list or on one open receipt, whatever the connection does meanwhile. */
 import { expect, test } from 'vitest';
 import type { ShiftTill } from './shift-till.ts';
 import { addMilk, holdAnswers, setLink, useStoreTills } from './store-till.ts';
@@ -19,14 +19,14 @@ const parkedOnTill = async (till: Awaited<ReturnType<typeof openTill>>) =>
 const expectEventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 15_000 });
 
 async function parkMilk(till: ShiftTill, quantity = 1): Promise<void> {
-  // A number is made of the time.
+  // The number of a receipt is made from the time.
   await till.pass(10);
   await addMilk(till, quantity);
   await till.run('holdCurrentReceipt().then(() => loadPendingReceipts())');
 }
 
 test.each([true, false])(
-  'two touches park a receipt and two bring it back (program: %s)',
+  'a receipt can be parked, restored and paid, but comes back without its discount and member (program: %s)',
   async (desktop) => {
     const till = await openTill({ desktop });
     await addMilk(till, 2);
@@ -60,7 +60,7 @@ test.each([true, false])(
   },
 );
 
-test('a late answer takes only what was there at the press, and closes a payment that no longer fits', async () => {
+test('a late answer removes only the goods that were parked, and closes a payment window with the old sum', async () => {
   const till = await openTill();
   const answers = await holdAnswers(till, PARK_PATH);
   await addMilk(till, 2);
@@ -76,7 +76,7 @@ test('a late answer takes only what was there at the press, and closes a payment
   ]);
   expect([await till.openWindows(), await till.run('cartDiscountPercent')]).toEqual([[], 5]);
 
-  // The line that is chosen meanwhile stays it, though the ones above it leave.
+  // A line that was selected meanwhile stays selected, although the lines above it disappear.
   const third = await holdAnswers(till, PARK_PATH);
   await till.run('void holdCurrentReceipt()');
   await third.arrived;
@@ -90,7 +90,7 @@ test('a late answer takes only what was there at the press, and closes a payment
     ['902', 1],
   ]);
 
-  // Without later goods it was for those that are parked.
+  // Without later goods the new discount was meant for the parked ones, so it ends with them.
   const again = await holdAnswers(till, PARK_PATH);
   await till.run('void holdCurrentReceipt()');
   await again.arrived;
@@ -104,22 +104,29 @@ test.each<[parking: string, total: number, left: string[]]>([
   ['succeeds', 390, ['waits']],
   ['is refused', 1350, []],
   ['never ends', 1350, ['restore']],
-])('no sale mixes parked goods with new ones until the parking %s', async (parking, total, left) => {
-  const till = await openTill({ desktop: false });
-  if (parking === 'is refused')
-    till.shop.misbehave({ path: PARK_PATH, fault: 'refuse', status: 409, body: { error: 'Смена закрыта' } });
-  const answers = await holdAnswers(till, PARK_PATH);
-  await addMilk(till, 2);
-  await till.run('void holdCurrentReceipt()');
-  await answers.arrived;
-  await till.run(`addToCart({ id: 2, name: 'Хлеб', price: 390, unit: 'шт.' })`);
-  for (const key of ['F12', 'Enter']) await till.press(key);
-  await till.run('completeSaleWithOfd()');
-  expect(await till.said()).toEqual(Array(2).fill('Прошлый чек ещё откладывается — подождите'));
+])(
+  "goods that are being parked can't be paid together with new goods; then the parking %s",
+  async (parking, total, left) => {
+    const till = await openTill({ desktop: false });
+    if (parking === 'is refused')
+      till.shop.misbehave({
+        path: PARK_PATH,
+        fault: 'refuse',
+        status: 409,
+        body: { error: 'Смена закрыта' },
+      });
+    const answers = await holdAnswers(till, PARK_PATH);
+    await addMilk(till, 2);
+    await till.run('void holdCurrentReceipt()');
+    await answers.arrived;
+    await till.run(`addToCart({ id: 2, name: 'Хлеб', price: 390, unit: 'шт.' })`);
+    for (const key of ['F12', 'Enter']) await till.press(key);
+    await till.run('completeSaleWithOfd()');
+    expect(await till.said()).toEqual(Array(2).fill('Прошлый чек ещё откладывается — подождите'));
 
+    // The payment window still shows the sum of both customers, so a quick Enter must not pay that sum.
   if (parking === 'never ends') await till.pass(30_000);
   else answers.release();
-  // The window shows the sum of both customers, so an impatient Enter must not pay that sum.
   await till.until(`!paymentModal.classList.contains('show')`);
   await till.press('Enter');
   expect(till.sent('/api/pos/sale', 'POST')).toBe(0);
@@ -130,7 +137,7 @@ test.each<[parking: string, total: number, left: string[]]>([
 });
 
 test.each([true, false])(
-  'a receipt that is paid while its hold hangs leaves the list (program: %s)',
+  'a receipt that is paid while its parking is unanswered disappears from the list (program: %s)',
   async (desktop) => {
     const till = await openTill({ desktop });
     const answers = await holdAnswers(till, PARK_PATH);
@@ -148,7 +155,7 @@ test.each([true, false])(
   },
 );
 
-test('a browser tries again with its token, but never with that of a receipt that has left the list', async () => {
+test('a browser repeats an unanswered parking with the same token, but parks a restored receipt with a new one', async () => {
   const till = await openTill({ desktop: false });
   till.shop.misbehave({ path: PARK_PATH, fault: 'not-json', times: 2 });
   await parkMilk(till);
@@ -157,7 +164,7 @@ test('a browser tries again with its token, but never with that of a receipt tha
   till.shop.misbehave({ path: PARK_PATH, fault: 'refuse', ...gateway, times: 1 });
   await till.run('holdCurrentReceipt()');
   expect([await till.said(), parkedAtShop(till)]).toEqual([Array(3).fill('Ошибка сервера'), ['waits']]);
-  // A list that did not come is no empty one.
+  // If the list could not be loaded, the window must not say that it is empty.
   till.shop.misbehave({ path: '/api/pos/pending-receipts', fault: 'refuse' });
   await till.run('openPendingModal()');
   await till.until('!pendingLoadError.hidden && pendingEmptyNote.hidden');
@@ -168,7 +175,7 @@ test('a browser tries again with its token, but never with that of a receipt tha
   expect(parkedAtShop(till)).toEqual(['restore', 'waits']);
 });
 
-test('a browser’s sale without an answer is not parked: it would come back as a new one', async () => {
+test("in a browser a receipt whose sale is unanswered can't be parked, because it would come back as a new one", async () => {
   const till = await openTill({ desktop: false });
   till.shop.misbehave({ path: '/api/pos/sale', fault: 'not-json', times: 1 });
   await addMilk(till);
@@ -207,7 +214,6 @@ test.each([false, true])(
     expect(await till.run('cart.map((line) => line.product_id)')).toEqual([hasNewGoods ? 2 : 1]);
   },
 );
-
 test('a browser’s hold without an answer is taken back by its sale, also by that of the next page', async () => {
   const till = await openTill({ desktop: false });
   for (const path of [PARK_PATH, '/api/pos/sale']) till.shop.misbehave({ path, fault: 'not-json', times: 1 });
@@ -220,7 +226,7 @@ test('a browser’s hold without an answer is taken back by its sale, also by th
   await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
 });
 
-test('held without an answer, it is one receipt, and still at hand when the line goes again', async () => {
+test('a receipt that was parked without an answer exists once, and can also be restored offline', async () => {
   const till = await openTill();
   till.shop.misbehave({ path: PARK_PATH, fault: 'not-json', times: 1 });
   await parkMilk(till);
@@ -232,7 +238,8 @@ test('held without an answer, it is one receipt, and still at hand when the line
   await setLink(till, false);
   await till.run(RESTORE_SCRIPT);
   expect([await till.run('cart.length'), await parkedOnTill(till)]).toEqual([1, ['tombstone']]);
-  // Refused, the tombstone stays and hides its twin.
+  // The shop refuses to take the receipt off its list. The till keeps a tombstone, which hides the shop's
+  // copy.
   till.shop.misbehave({ path: '/api/pos/pending-receipt/*', fault: 'refuse' });
   await till.run('isOnline = true; loadPendingReceipts()');
   expect([await till.run('pendingReceipts'), await parkedOnTill(till)]).toEqual([[], ['tombstone']]);
@@ -242,20 +249,21 @@ test('held without an answer, it is one receipt, and still at hand when the line
   expect(parkedAtShop(till)).toEqual(['restore']);
 });
 
-test('a silent shop is waited for as long as at a sale, and its late word makes no second receipt', async () => {
+test('if the shop is silent, a receipt is parked on the till, and a late booking makes no second one', async () => {
   const till = await openTill();
   const { promise: late, resolve: arrive } = Promise.withResolvers<void>();
   const { promise: booked, resolve: book } = Promise.withResolvers<void>();
   await till.page.route(`**${PARK_PATH}`, async (route) => {
     const body = route.request().postDataJSON();
     await late;
-    // The till has hung up; what it asked for is done all the same.
+    // The till no longer waits, but the shop still does what was requested.
     await till.cashier.post(PARK_PATH, body);
     book();
   });
   await till.pass(10);
   await addMilk(till);
-  // "Отложить и выйти", as far as the door, while the first press still waits.
+  // The cashier presses "Отложить и выйти" while the first parking is still unanswered. The exit itself is
+  // only noted.
   await till.run(`void holdCurrentReceipt(); askBeforeLosingReceipt({ mayHold: true }, () => spied.push(['left']));
     void (window.leaving = exitConfirmHold())`);
   await till.pass(1000);
@@ -268,7 +276,7 @@ test('a silent shop is waited for as long as at a sale, and its late word makes 
     [['left']],
   ]);
 
-  // The customer is back before the shop has got that far.
+  // The customer comes back before the shop has booked the parking.
   await till.run(`${RESTORE_SCRIPT}; 0`);
   await till.until('cart.length === 1');
   await setLink(till, true);
@@ -276,7 +284,8 @@ test('a silent shop is waited for as long as at a sale, and its late word makes 
   expect([await parkedOnTill(till), parkedAtShop(till)]).toEqual([['tombstone'], []]);
   arrive();
   await booked;
-  // Another flush may just be on its way, and take it off the list at once.
+  // The test checks only the number of rows, because another upload may already be taking the receipt off the
+  // list.
   expect(parkedAtShop(till)).toHaveLength(1);
   await expectEventually(() =>
     till.run(`flushPendingTombstones('timer')`).then(() => parkedOnTill(till)),
@@ -284,7 +293,7 @@ test('a silent shop is waited for as long as at a sale, and its late word makes 
   expect(parkedAtShop(till)).toEqual(['restore']);
 });
 
-test('restored while its upload is out, it does not come back with the answer', async () => {
+test('a receipt that is restored during its upload does not return to the list with the answer', async () => {
   const till = await openTill();
   await setLink(till, false);
   await parkMilk(till);
@@ -300,14 +309,14 @@ test('restored while its upload is out, it does not come back with the answer', 
   await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
 });
 
-test('a receipt that comes back late joins what was scanned meanwhile', async () => {
+test('a parked receipt that comes back late is added to the goods that were scanned meanwhile', async () => {
   const till = await openTill();
   await parkMilk(till, 2);
   const answers = await holdAnswers(till, '/api/pos/restore-receipt/1');
   await till.page.click('#pendingTab');
   await till.run(`void ${RESTORE_SCRIPT}`);
   await answers.arrived;
-  // No way leads past it to the next work.
+  // Until then the cashier can't start to close the shift.
   await till.page.click('#shiftTab', { force: true });
   expect(await till.openWindows()).toEqual(['pendingModal']);
   await addMilk(till, 3);
@@ -322,7 +331,7 @@ test.each([
   [false, 'head-only'],
   [false, 'silence'],
 ] as const)(
-  'a restore without an answer goes on with what the till has (program: %s, %s)',
+  "if the shop does not answer, a parked receipt is restored from the till's own data (program: %s, %s)",
   async (desktop, fault) => {
     const till = await openTill({ desktop });
     await parkMilk(till, 3);
@@ -336,7 +345,7 @@ test.each([
     till.shop.behave(list);
     await till.press('F5');
     expect(await till.said()).toContain('Чек восстанавливается — дождитесь ответа');
-    // Eight seconds in all.
+    // With the 3 seconds above, the till has waited 8 seconds.
     await till.pass(5000);
     await till.until('cart[0]?.quantity === 3', 0);
     await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
@@ -345,7 +354,7 @@ test.each([
 );
 
 test.each([true, false])(
-  'a receipt whose chain was sold since is restored only on purpose (online: %s)',
+  'a parked receipt that was probably sold already is restored only after a warning (online: %s)',
   async (online) => {
     const till = await openTill();
     await parkMilk(till);
@@ -376,7 +385,7 @@ test.each([true, false])(
 test.each([
   ['exitPos()', 'exitConfirmText'],
   ['reloadPosInterface()', 'reloadConfirmText'],
-])('%s tells what "Отложить" would lose, where there is something', async (leave, text) => {
+])('%s tells what a parked receipt would lose, if it would lose anything', async (leave, text) => {
   const till = await openTill();
   await addMilk(till);
   await till.run(leave);
@@ -385,7 +394,7 @@ test.each([
   expect(await till.text(text)).toMatch(/очищена\..* Отложенный чек вернётся без карты клиента\.$/);
 });
 
-test('a card shows what its goods will cost when they come back; the shop keeps its own total', async () => {
+test('the list shows what a parked receipt will cost, but the shop stores the total without promotion and fee', async () => {
   const till = await openTill({ settings: { service_fee_enabled: true, service_fee_percent: 10 } });
   await addMilk(till, 2);
   await till.run(
@@ -401,7 +410,7 @@ test('a card shows what its goods will cost when they come back; the shop keeps 
   expect(await till.text('totalAmount')).toBe('897 ₸');
 });
 
-test('deleting asks first: the cashier, or an administrator where the shop wants one', async () => {
+test('deleting a parked receipt needs a confirmation, or an administrator if the shop requires one', async () => {
   const till = await openTill();
   await parkMilk(till);
   await parkMilk(till, 2);
@@ -419,7 +428,7 @@ test('deleting asks first: the cashier, or an administrator where the shop wants
   await expectEventually(() => parkedAtShop(till)).toEqual(['delete', 'delete']);
 });
 
-test('the timer uploads what waits, and pauses after a refusal', async () => {
+test('parked receipts that the shop does not have are uploaded by a timer, which pauses after a refusal', async () => {
   const till = await openTill();
   await setLink(till, false);
   await parkMilk(till);
@@ -429,7 +438,8 @@ test('the timer uploads what waits, and pauses after a refusal', async () => {
   await expectEventually(() => till.sent(PARK_PATH, 'POST')).toBe(1);
   await till.until(`performance.now() > 300_000`, 20_000);
   expect(till.sent(PARK_PATH, 'POST')).toBe(1);
-  // Not by the list: at this pace its second is over before a busy shop has answered.
+  // The test does not wait for the list. With such large steps the list's request would end before a busy
+  // shop could answer.
   await till.until(
     'DesktopBridge.getPendingReceiptsOffline().then(({ receipts }) => receipts[0].synced)',
     10_000,

@@ -11,7 +11,7 @@ afterEach(() => expect(till.errors).toEqual([]));
 const QUICK_PRODUCTS_PATH = '/api/pos/quick-products';
 const MARKUP = `<img src=x onerror="throw 1">'`;
 
-/** Far enough from the last touch to be no double touch. */
+/** Waits before the touch, so that it is not the second half of a double touch. */
 async function touchElement(selector: string, hasText?: string): Promise<void> {
   await till.pass(400);
   await till.page.locator(selector, { hasText }).first().click({ force: true });
@@ -28,7 +28,7 @@ const groups = [
 ];
 const localGroups = { getQuickCategoriesOffline: { success: true, categories: groups } };
 
-/** The window over the first group, whose goods come from the till's own data. */
+/** Opens the first group of quick products. Its products come from the till's own data. */
 async function openQuickGroup(items: object[], rules: object = {}, options: TillOptions = {}): Promise<void> {
   till = await tills.open('online', {
     host: { ...localGroups, getQuickProductsOffline: { success: true, items } },
@@ -49,7 +49,7 @@ async function addAllQuickProducts(): Promise<void> {
 }
 
 describe('quick products', () => {
-  test('the choice lasts across groups, and a line is what a scan would have made', async () => {
+  test('chosen products stay chosen in other groups, and make the same lines as scanned ones', async () => {
     const own = { promo: { percent: 10, name: 'Цена дня' }, service_fee: 1, ntin: '0200', quick_added: true };
     await openQuickGroup([product(1), product(2, own), product(3, { name: MARKUP })]);
     for (const name of ['Товар 1', 'img', 'Товар 2', 'Товар 1']) await touchElement('.quick-product', name);
@@ -77,7 +77,7 @@ describe('quick products', () => {
     ['a litre is asked', { pos_ask_weight_on_add: true }, [litreProduct(2)], ['Товар 2'], ['1 × 0.5']],
     ['a portion joins its line', { pos_liter_quick_qty: 1.5, pos_ask_weight_on_add: true }, [litreProduct(1)], [], ['1 × 2']],
     ['the rest of a keg', { pos_block_sale_without_stock: true }, [litreProduct(2, { stock_quantity: 0.4 })], ['Товар 2'], ['1 × 0.5']],
-  ])('weights: %s', async (_, rules, goods, questions, receipt) => {
+  ])('after several products were chosen, the till asks for the right weights: %s', async (_, rules, goods, questions, receipt) => {
     await openQuickGroup(goods, rules);
     await till.run(`cart = [${JSON.stringify(line(1, { unit: 'кг', quantity: 0.5 }))}]`);
     await addAllQuickProducts();
@@ -89,7 +89,7 @@ describe('quick products', () => {
     expect([seen, await cartLines()]).toEqual([questions, receipt]);
   });
 
-  test('the payment does not slip in before a weight is asked', async () => {
+  test('the payment window does not open before the till has asked for a weight', async () => {
     await openQuickGroup([kgProduct(1)]);
     await till.run(`cart = [${JSON.stringify(line(1, { unit: 'кг' }))}]`);
     await addAllQuickProducts();
@@ -99,7 +99,7 @@ describe('quick products', () => {
     expect(await till.text('qtyModalTitle')).toBe('Сколько добавить?');
   });
 
-  test('a labelled bag keeps its weight: the next one is a line of its own', async () => {
+  test('a bag with a weight label keeps its weight, and the next one gets its own line', async () => {
     await openQuickGroup([kgProduct(1)]);
     await till.run(`addToCart(${JSON.stringify(product(1, { unit: 'кг', weight_from_barcode: 0.845 }))})`);
     await addAllQuickProducts();
@@ -110,7 +110,7 @@ describe('quick products', () => {
     expect(await till.run('cart.map((own) => own.quantity)')).toEqual([0.845, 0.6]);
   });
 
-  test('several bundles pass the wizard one by one, and the weights come after them', async () => {
+  test('several bundles are put together one after the other, and weights are asked afterwards', async () => {
     const bundle = (id: number) => product(id, { is_bundle: 1, bonus_components: [{ product_id: 9 }] });
     await openQuickGroup([bundle(1), kgProduct(2), bundle(3), bundle(4)]);
     await addAllQuickProducts();
@@ -127,7 +127,7 @@ describe('quick products', () => {
     ]);
   });
 
-  test('the weights wait for a bundle whose products are slow to come', async () => {
+  test('weights are asked only after a bundle, even if its products load slowly', async () => {
     const bundle_choices = [{ choice_count: 0, allowed_product_ids: [9] }];
     await openQuickGroup([kgProduct(1), product(2, { is_bundle: 1, bundle_choices })]);
     await till.run(
@@ -144,7 +144,7 @@ describe('quick products', () => {
     expect(await till.openWindows()).toEqual(['qtyModal']);
   });
 
-  test('a double touch on a group chooses nothing, and a late page is not drawn under another tab', async () => {
+  test('a double touch on a group chooses no product, and a late answer is not shown under another tab', async () => {
     await openQuickGroup([product(1)]);
     await touchElement('#quickBackBtn');
     await till.pass(400);
@@ -157,7 +157,7 @@ describe('quick products', () => {
     await expectTexts('#quickTiles .tile-name').toEqual(['Выпечка', MARKUP]);
   });
 
-  test('the open tab is seen, wherever it stands among the groups', async () => {
+  test('the tab of the open group is visible, wherever it stands among the groups', async () => {
     const categories = Array.from({ length: 24 }, (_, id) => ({ id, name: `Группа номер ${id}` }));
     await openQuickGroup([], {}, { host: { getQuickCategoriesOffline: { success: true, categories } } });
     for (const id of [23, 2, 11]) {
@@ -167,7 +167,7 @@ describe('quick products', () => {
     }
   });
 
-  test('after a failure the server is spared for 30 seconds, and the till stays online', async () => {
+  test('after a failure the till does not ask the server for 30 seconds, but stays online', async () => {
     till = await tills.open('online', {
       host: localGroups,
       server: { [QUICK_PRODUCTS_PATH]: { status: 500 } },
@@ -191,7 +191,7 @@ describe('quick products', () => {
     ['browser', { server: { [QUICK_PRODUCTS_PATH]: { body: { type: 'categories', items: [] } } } }, [NO_GROUPS_TEXT, 'Настройте их в разделе Товары → Быстрые товары']],
     ['online', { host: { getQuickCategoriesOffline: 'fails' } }, ['Ошибка загрузки']],
     ['offline', {}, [NO_GROUPS_TEXT, 'Синхронизируйте данные при подключении к сети.']],
-  ])('without groups the %s page says why (%#)', async (edition, options, note) => {
+  ])('if there are no groups, the %s page says why (%#)', async (edition, options, note) => {
     till = await tills.open(edition, options);
     await till.run('openQuickProductsModal()');
     await expectTexts('#quickTiles p').toEqual(note);
@@ -218,7 +218,7 @@ describe('the bundle wizard', () => {
   const addBundleScript = `addToCart(${JSON.stringify(breakfast)})`;
   const isNextDisabled = () => till.page.locator('#bcNextBtn').isDisabled();
 
-  test('keeps to the limits of each slot, and answers the picks and the given gifts', async () => {
+  test('allows only as many products as each step permits, and returns the chosen products and gifts', async () => {
     till = await tills.open('browser', { server });
     await till.run(addBundleScript);
     await expectTexts('.bundle .tile-name').toEqual([MARKUP, 'Товар 3', 'Товар 5']);
@@ -236,7 +236,7 @@ describe('the bundle wizard', () => {
     await expectTexts('.bundle-count').toEqual(['×2', '×1']);
     await touchElement('#bcNextBtn');
 
-    // The second half of a double touch must not answer for the gifts.
+    // The second half of a double touch must not answer the question about the gifts.
     await till.pass(400);
     await till.page.dblclick('#bcNextBtn');
     await touchElement('.gift:last-child .btn', 'Не давать');
@@ -256,7 +256,7 @@ describe('the bundle wizard', () => {
       .toEqual([{ ids: [7, 3, 4, 5] }, { ids: [4] }]);
   });
 
-  test('each caller gets his own answer, or none', async () => {
+  test('gives each caller its own answer, and no answer after Escape', async () => {
     till = await tills.open('browser');
     const gifts = JSON.stringify({ bonus_components: [{ product_id: 9, quantity: 2 }] });
     const openBundleFor = (who: string, bundle = gifts) =>
@@ -276,13 +276,13 @@ describe('the bundle wizard', () => {
     ]);
   });
 
-  test('one that is scanned while another is being chosen waits its turn, however that ends', async () => {
+  test('a bundle that is scanned while another one is being chosen waits until that choice has ended', async () => {
     till = await tills.open('browser');
     const bundle = (id: number) => product(id, { is_bundle: true, bonus_components: [{ product_id: 9 }] });
     for (const id of [1, 2, 3, 4]) await till.run(`addToCart(${JSON.stringify(bundle(id))})`);
     expect(await till.toasts()).toEqual([2, 3, 4].map((id) => `Следующий комплект: Товар ${id}`));
     await touchElement('#bcNextBtn');
-    // The payment doesn't slip in between.
+    // The payment window does not open between two bundles.
     await till.run('openPaymentModal()');
     await expectTexts('#bcModalTitle').toEqual(['Товар 2']);
     await till.press('Escape');
@@ -297,7 +297,7 @@ describe('the bundle wizard', () => {
     ]);
   });
 
-  test('it stays when the weight of something else, asked above it, is left as it is', async () => {
+  test('stays open when the cashier skips the weight of another product, which is asked above it', async () => {
     till = await tills.open('browser', { data: { storeSettings: { pos_ask_weight_on_add: true } }, server });
     await till.run(`addToCart(${JSON.stringify(product(2, { unit: 'кг' }))}); ${addBundleScript}`);
     await expect.poll(() => till.openWindows()).toEqual(['bundleChoiceModal', 'qtyModal']);
@@ -305,7 +305,7 @@ describe('the bundle wizard', () => {
     expect(await till.openWindows()).toEqual(['bundleChoiceModal']);
   });
 
-  test('a receipt is parked with the bundle that was scanned just before', async () => {
+  test('a receipt is parked only after the choice for a bundle that was scanned just before', async () => {
     till = await tills.open('browser', { server: { ...server, '/api/pos/hold-receipt': { status: 500 } } });
     await till.run(`cart = [${JSON.stringify(line(2))}]; ${addBundleScript}; void holdCurrentReceipt()`);
     await expect.poll(() => till.openWindows()).toEqual(['bundleChoiceModal']);
@@ -317,7 +317,7 @@ describe('the bundle wizard', () => {
       .toMatchObject([[{ product_id: 2 }, { product_id: 5 }]]);
   });
 
-  test('a receipt is parked only when all that was chosen before is in it, with its weight', async () => {
+  test('a receipt is not parked while the weight of a chosen product is still missing', async () => {
     const bundle = (id: number) => product(id, { is_bundle: 1, bonus_components: [{ product_id: 9 }] });
     await openQuickGroup([bundle(1), product(2, { unit: 'кг' }), bundle(3)]);
     await till.run(
@@ -336,7 +336,7 @@ describe('the bundle wizard', () => {
     expect(await till.toasts()).toContainEqual(expect.stringContaining('Чек не отложен'));
   });
 
-  test('the payment waits for a bundle whose products are on their way', async () => {
+  test('the payment window waits for a bundle whose products are still loading', async () => {
     till = await tills.open('browser', { server });
     await till.run(`cart = [${JSON.stringify(line(2))}]; ${addBundleScript}; openPaymentModal()`);
     await expect.poll(() => till.openWindows()).toEqual(['bundleChoiceModal']);
@@ -377,7 +377,7 @@ describe('articles', () => {
     await till.run('openArticlesModal()');
   }
 
-  test('the rows lead to a variant, and a pick above drops those below', async () => {
+  test('a variant is chosen row by row, and a new choice clears the rows below it', async () => {
     await openArticles('browser', {
       server: { [ARTICLES_PATH]: { body: articleList }, [`${ARTICLES_PATH}/1`]: { body: articleCard } },
     });
@@ -396,7 +396,7 @@ describe('articles', () => {
     expect([await cartLines(), await till.openWindows()]).toEqual([['4 × 1'], []]);
   });
 
-  test('a failing server gives way to the till; a lone product is sold at once, but not after "Закрыть"', async () => {
+  test('without the server the till uses its own data; a single product is added at once, but not after "Закрыть"', async () => {
     const lone = { ...articleCard, variants: [], others: [product(6)] };
     await openArticles('online', {
       server: { [ARTICLES_PATH]: { status: 500 }, [`${ARTICLES_PATH}/1`]: { status: 500 } },
@@ -412,7 +412,7 @@ describe('articles', () => {
     expect(await cartLines()).toEqual(['6 × 1']);
   });
 
-  test('the search asks once for what was typed, and the keyboard leaves with the window', async () => {
+  test('the search sends the typed text once, and the on-screen keyboard closes with the window', async () => {
     await openArticles('offline', { host: { getArticlesOffline: { success: true, items: [] } } });
     await touchElement('#articlesModal .search-button');
     await till.type(' ab');
@@ -423,7 +423,7 @@ describe('articles', () => {
     expect(await till.isShown('virtualKeyboard')).toBe(false);
   });
 
-  test('a browser without its server says that the tag can be scanned', async () => {
+  test('without the server a browser tells that the tag on the goods can still be scanned', async () => {
     await openArticles('browser', { server: { [ARTICLES_PATH]: 'away' } });
     await till.run('isOnline = false; articlesPage(1)');
     await expectTexts('#articlesTiles p:last-child').toEqual(['Бирку можно отсканировать как обычно.']);
@@ -435,11 +435,14 @@ describe('articles', () => {
     [1, {}, ['articlesBtn', 'universalProductBtn']],
     [1, { pos_allow_discount: true }, ['articlesBtn']],
     [1, { pos_allow_discount: true, ...universal }, ['articlesCard', 'universalProductBtn']],
-  ])('the entry finds its place: %i models, %o', async (total, storeSettings, shown) => {
-    const server = { '/api/health': {}, [ARTICLES_PATH]: { body: { total } } };
-    till = await tills.open('browser', { data: { storeSettings }, server });
-    await till.run('initArticlesButton()');
-    const entries = '[articlesBtn, articlesCard, universalProductBtn]';
-    expect(await till.run(`${entries}.filter(({ hidden }) => !hidden).map(({ id }) => id)`)).toEqual(shown);
-  });
+  ])(
+    'the button for articles takes a free place on the screen: %i models, %o',
+    async (total, storeSettings, shown) => {
+      const server = { '/api/health': {}, [ARTICLES_PATH]: { body: { total } } };
+      till = await tills.open('browser', { data: { storeSettings }, server });
+      await till.run('initArticlesButton()');
+      const entries = '[articlesBtn, articlesCard, universalProductBtn]';
+      expect(await till.run(`${entries}.filter(({ hidden }) => !hidden).map(({ id }) => id)`)).toEqual(shown);
+    },
+  );
 });

@@ -1,6 +1,7 @@
 /**
- * When a reused connection breaks before its answer, the browser sends the request once more by itself, and the page
- * hears the second answer alone. Whatever a page changes at the shop is here: one press, one effect, and true words.
+ * When a reused connection breaks before the answer, the browser repeats the request by itself, and the page
+ * gets only the second answer. This file tests all requests by which a page changes something at the shop:
+ * one press must have one effect, and the notices must be true.
  */
 import { expect, test } from 'vitest';
 import { createClient } from '../../practice-shop/client.ts';
@@ -18,20 +19,26 @@ const milkItem = { product_id: 1, quantity: 2, price: 480 };
 
 interface RequestCase {
   options?: ShiftTillOptions;
-  /** Up to the press. */
+  /** Prepares everything up to the press. */
   before?: (till: ShiftTill) => unknown;
   press: string;
-  /** With the method, where that is no POST. */
+  /** The path. A method other than POST stands before it. */
   request: string;
-  /** How a server that knows no repeats refuses the second one; the page must see through that. */
+  /**
+   * Also test a server that does not recognise repeats and refuses the second request. The page must notice
+   * that the first one succeeded.
+   */
   mayRefuse?: true;
-  /** The server may fail over the second one: its token then tells what became of the first. */
+  /**
+   * Also test a server that fails at the second request. The request's token then shows what became of the
+   * first one.
+   */
   mayFail?: true;
-  /** SQL for what the shop has then, and what that is. */
+  /** An SQL query for the shop's database, and its expected result. */
   atShop: [string, unknown];
-  /** The beginnings of all that it says. */
+  /** Parts of all expected notices, in their order. */
   says: string[];
-  /** An expression of the page, and its value. */
+  /** An expression in the page, and its expected value. */
   onPage?: [string, unknown];
 }
 
@@ -196,7 +203,7 @@ const cases: Record<string, RequestCase> = {
     before: async (till) => {
       await typeClosingCash(till);
       await till.cashier.post('/api/pos/hold-receipt', { items: [milkItem] });
-      // Only the refusal of the close tells of it.
+      // The list of parked receipts fails, so only the refusal to close the shift names this receipt.
       till.shop.misbehave({ path: '/api/pos/pending-receipts', fault: 'refuse' });
       await till.run('closeShift()');
       till.shop.behave();
@@ -396,33 +403,36 @@ const caseRows = Object.entries(cases).flatMap(([name, one]) => [
   ...(one.mayFail ? [{ ...one, name: `${name}, and the repeat fails`, refusal: {} }] : []),
 ]);
 
-test.each(caseRows)('$name', async ({ options, before, press, request, refusal, atShop, says, onPage }) => {
-  const till = await openTill({ desktop: false, ...options });
-  await before?.(till);
-  const [path = '', method = 'POST'] = request.split(' ').reverse();
-  till.shop.misbehave({ path, fault: 'lost-answer', times: 1 });
-  if (refusal) till.shop.misbehave({ path, fault: 'refuse', times: 1, ...refusal });
-  // Only a connection that was used a moment ago is tried again.
-  await till.run(`fetch('/api/health').then((answer) => answer.text())`);
-  const [asked, heard] = [till.sent(path, method), (await till.said()).length];
-  await till.run(`void (() => { ${press} })()`);
-  await till.until(`said.length >= ${heard + says.length}`);
-  await expect.poll(() => till.sent(path, method)).toBeGreaterThan(asked + 1);
-  await till.pass(1000);
+test.each(caseRows)(
+  'repeated by the browser, it has one effect and a true notice: $name',
+  async ({ options, before, press, request, refusal, atShop, says, onPage }) => {
+    const till = await openTill({ desktop: false, ...options });
+    await before?.(till);
+    const [path = '', method = 'POST'] = request.split(' ').reverse();
+    till.shop.misbehave({ path, fault: 'lost-answer', times: 1 });
+    if (refusal) till.shop.misbehave({ path, fault: 'refuse', times: 1, ...refusal });
+    // The browser repeats a request only on a connection that was used a moment ago.
+    await till.run(`fetch('/api/health').then((answer) => answer.text())`);
+    const [asked, heard] = [till.sent(path, method), (await till.said()).length];
+    await till.run(`void (() => { ${press} })()`);
+    await till.until(`said.length >= ${heard + says.length}`);
+    await expect.poll(() => till.sent(path, method)).toBeGreaterThan(asked + 1);
+    await till.pass(1000);
 
-  const [sql, found] = atShop;
-  expect(
-    till.shop.db
-      .prepare(sql)
-      .all()
-      .map((row) => Object.values(row)[0]),
-  ).toEqual([found]);
-  const said = (await till.said()).slice(heard);
-  expect(said).toEqual(says.map((text) => expect.stringContaining(text)));
-  if (onPage) expect(await till.run(onPage[0])).toEqual(onPage[1]);
-});
+    const [sql, found] = atShop;
+    expect(
+      till.shop.db
+        .prepare(sql)
+        .all()
+        .map((row) => Object.values(row)[0]),
+    ).toEqual([found]);
+    const said = (await till.said()).slice(heard);
+    expect(said).toEqual(says.map((text) => expect.stringContaining(text)));
+    if (onPage) expect(await till.run(onPage[0])).toEqual(onPage[1]);
+  },
+);
 
-test('a browser’s payment on a Kaspi terminal goes through the shop, and charges once', async () => {
+test("a lost answer to a browser's payment on a Kaspi terminal does not charge the customer twice", async () => {
   const till = await openTerminalTill(terminalTills, { desktop: false });
   till.kaspi.customer('card');
   await till.ring();
@@ -448,7 +458,7 @@ test.each([
   expect((await till.said()).at(-1)).toContain('Отложка не найдена');
 });
 
-test('an order that another till has handed out gets no second slip', async () => {
+test('a delivery order that another till has already handed out is not printed again', async () => {
   const till = await openTill({ desktop: false });
   await prepareOrder('start-cooking', 'ship')(till);
   await till.run('shipOrder(1); acceptDeliveryConfirm()');
@@ -459,7 +469,7 @@ test('an order that another till has handed out gets no second slip', async () =
   ]);
 });
 
-test('an order that another till is paid for at the same moment gives no receipt here, and the cashier hears why', async () => {
+test('if another till takes the payment of an order at the same moment, no receipt is printed here, and the cashier is told why', async () => {
   const till = await openTill({ desktop: false });
   await prepareOrder()(till);
   const other = createClient(till.shop, 2);
@@ -482,7 +492,7 @@ test('an order that another till is paid for at the same moment gives no receipt
   ]);
 });
 
-test('a charge of an emptied receipt that was booked all the same is not called unrecorded', async () => {
+test('if an emptied receipt was booked after all, its card payment is not reported as unrecorded', async () => {
   const till = await openTerminalTill(terminalTills, { desktop: false });
   till.kaspi.customer('card');
   await till.ring();

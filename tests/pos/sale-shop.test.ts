@@ -1,4 +1,4 @@
-/** Sales against the practice shop: what it books, and that it books each receipt once. */
+/** Sales at a practice shop: which sums it books, and that it books each receipt only once. */
 import { describe, expect, test } from 'vitest';
 import type { Fault, Misbehaviour } from '../../practice-shop/faults.ts';
 import { sell } from './history-till.ts';
@@ -17,7 +17,7 @@ async function openTill(options: ShiftTillOptions): Promise<ShiftTill> {
 }
 
 async function scanMilk(till: ShiftTill): Promise<void> {
-  // The same code at once would be an echo.
+  // The same code right after the sale would be ignored as a repeat of the scanner.
   await till.pass(1000);
   await till.scan(MILK_BARCODE);
   await till.until('cart.length === 1');
@@ -25,7 +25,7 @@ async function scanMilk(till: ShiftTill): Promise<void> {
 
 const bookedSales = ({ shop }: ShiftTill) => shop.db.prepare('SELECT * FROM sales ORDER BY id').all();
 
-test('the shop agrees with every sum of the till, however it is paid', async () => {
+test('with each payment method the shop books the same total as the till', async () => {
   const till = await openTill({
     settings: { service_fee_enabled: true, service_fee_percent: 7.5 },
     before: ({ db }) =>
@@ -68,7 +68,7 @@ test.each<[Fault, boolean]>([
     }`,
     });
     await scanMilk(till);
-    // All of them: when a connection breaks that it had kept open, the browser itself asks again.
+    // Every request must fail, because the browser repeats a request by itself if a reused connection breaks.
     till.shop.misbehave({ path: SALE_PATH, fault });
     await till.run('openPaymentModal(); void completeSale()');
     await till.until('!isProcessingSale', 100);
@@ -144,7 +144,7 @@ describe('a browser’s receipt that changes after a lost answer', () => {
   });
 
   test.each([500, 401, 409])(
-    'is not booked twice when the shop has answered a second try with %i',
+    'is not booked twice if the shop has answered a second attempt with %i',
     async (status) => {
       const till = await startUnansweredSale({ fault: 'lost-answer' });
       till.shop.misbehave({ path: SALE_PATH, fault: 'refuse', status });
@@ -156,7 +156,7 @@ describe('a browser’s receipt that changes after a lost answer', () => {
     },
   );
 
-  test('is sold a minute later when the shop has not booked the first and refuses the second', async () => {
+  test('is sold after a minute if the shop has not booked the first attempt and refuses the second', async () => {
     const till = await startUnansweredSale({ fault: 'html-502' });
     till.shop.misbehave({ path: SALE_PATH, fault: 'refuse', status: 409 });
     await payReceipt(till);
@@ -169,7 +169,7 @@ describe('a browser’s receipt that changes after a lost answer', () => {
     expect([bookedTotals(till), await cartLines(till)]).toEqual([[1010], []]);
   });
 
-  test('is the same sale again when it is changed back', async () => {
+  test('counts as the same sale again when its old goods are back', async () => {
     const till = await startUnansweredSale({ fault: 'lost-answer' });
     await addProduct(till, BREAD_ID);
     till.shop.misbehave({ path: '/api/pos/history', fault: 'html-502', times: 1 });
@@ -183,20 +183,23 @@ describe('a browser’s receipt that changes after a lost answer', () => {
   test.each<[string, (till: ShiftTill) => Promise<unknown>]>([
     ['the goods are changed back', (till) => addProduct(till, 1).then(() => removeFirstLine(till))],
     ['the page is loaded anew', (till) => till.page.reload().then(() => till.until('cart.length === 1'))],
-  ])('is still known when its repeat for other goods is lost, too, and %s', async (_, changeBack) => {
-    const till = await startUnansweredSale({ fault: 'lost-answer' });
-    await addProduct(till, BREAD_ID);
-    await removeFirstLine(till);
-    till.shop.misbehave({ path: SALE_PATH, fault: 'lost-answer' });
-    await payReceipt(till);
-    till.shop.behave();
-    await changeBack(till);
-    await payReceipt(till);
-    expect([bookedTotals(till), await cartLines(till)]).toEqual([[480], []]);
-  });
+  ])(
+    'is recognised even if an attempt with other goods got no answer either, and then %s',
+    async (_, changeBack) => {
+      const till = await startUnansweredSale({ fault: 'lost-answer' });
+      await addProduct(till, BREAD_ID);
+      await removeFirstLine(till);
+      till.shop.misbehave({ path: SALE_PATH, fault: 'lost-answer' });
+      await payReceipt(till);
+      till.shop.behave();
+      await changeBack(till);
+      await payReceipt(till);
+      expect([bookedTotals(till), await cartLines(till)]).toEqual([[480], []]);
+    },
+  );
 
   test.each<Omit<Misbehaviour, 'path'>>([{ fault: 'lost-answer' }, { fault: 'late', delay: 1500 }])(
-    'does not go unnoticed when it is emptied ($fault)',
+    'is reported if its goods are deleted although the shop has booked it ($fault)',
     async (how) => {
       const till = await startUnansweredSale(how);
       await removeFirstLine(till);
@@ -206,7 +209,7 @@ describe('a browser’s receipt that changes after a lost answer', () => {
     },
   );
 
-  test('is, when it is emptied after another try, named by the sum that is booked', async () => {
+  test('is reported with the booked sum, even if another attempt with a discount came later', async () => {
     const till = await startUnansweredSale({ fault: 'lost-answer' });
     till.shop.misbehave({ path: SALE_PATH, fault: 'lost-answer' });
     till.shop.misbehave({ path: '/api/pos/history', fault: 'html-502', times: 1 });
@@ -217,7 +220,7 @@ describe('a browser’s receipt that changes after a lost answer', () => {
     await till.until(`said.at(-1).startsWith('Очищенный чек всё же записан на 480 ₸')`, 200);
   });
 
-  test('gives change for the note that is handed over now', async () => {
+  test('gives change for the banknote that the customer hands over now', async () => {
     const till = await startUnansweredSale({ fault: 'lost-answer' });
     await addProduct(till, BREAD_ID);
     await till.run('openPaymentModal(); setPaymentQuickAmount(2000); void completeSale()');
@@ -225,7 +228,7 @@ describe('a browser’s receipt that changes after a lost answer', () => {
     expect([bookedTotals(till), await till.text('changeDueAmount')]).toEqual([[480], '1 520 ₸']);
   });
 
-  test('is found on the second page of the history, too', async () => {
+  test('is also found on the second page of the history', async () => {
     const till = await startUnansweredSale({ fault: 'lost-answer' });
     for (let others = 0; others < 100; others++) await sell(till.shop, till.cashier, {});
     await addProduct(till, BREAD_ID);
@@ -233,7 +236,7 @@ describe('a browser’s receipt that changes after a lost answer', () => {
     expect([bookedTotals(till).length, await cartLines(till)]).toEqual([101, [[BREAD_ID, 1]]]);
   });
 
-  test('waits while the shop may still book the first', async () => {
+  test("can't be paid or parked while the shop may still book the first attempt", async () => {
     const till = await startUnansweredSale({ fault: 'late', delay: 6000 });
     await addProduct(till, BREAD_ID);
     await payReceipt(till);
@@ -276,24 +279,27 @@ describe('a browser’s sale that was booked without an answer', () => {
       { change_amount: 0 },
       '480 ₸ наличными —',
     ],
-  ])('is what the cashier and the paper are told when it is paid again %s', async (...row) => {
-    const [, first, second, paper, words] = row;
-    const till = await openTill({ settings: { split_bank_accounts: true } });
-    await till.run('window.autoPrintReceipt = async (sale) => void spied.push(sale)');
-    await scanMilk(till);
-    till.shop.misbehave({ path: SALE_PATH, fault: 'lost-answer' });
-    for (const way of [first, second]) {
-      await till.run(`openPaymentModal(); ${way}; void completeSale()`);
-      await till.until('!isProcessingSale', 100);
-      till.shop.behave();
-    }
-    const notices = (await till.said()).filter((text) => text.includes('уже записан'));
-    expect([bookedSales(till).length, await till.spied(), notices]).toMatchObject([
-      1,
-      [paper],
-      words ? [expect.stringContaining(`Этот чек уже записан на ${words}`)] : [],
-    ]);
-  });
+  ])(
+    'is reported and printed with the payment method that was booked, if it is paid again %s',
+    async (...row) => {
+      const [, first, second, paper, words] = row;
+      const till = await openTill({ settings: { split_bank_accounts: true } });
+      await till.run('window.autoPrintReceipt = async (sale) => void spied.push(sale)');
+      await scanMilk(till);
+      till.shop.misbehave({ path: SALE_PATH, fault: 'lost-answer' });
+      for (const way of [first, second]) {
+        await till.run(`openPaymentModal(); ${way}; void completeSale()`);
+        await till.until('!isProcessingSale', 100);
+        till.shop.behave();
+      }
+      const notices = (await till.said()).filter((text) => text.includes('уже записан'));
+      expect([bookedSales(till).length, await till.spied(), notices]).toMatchObject([
+        1,
+        [paper],
+        words ? [expect.stringContaining(`Этот чек уже записан на ${words}`)] : [],
+      ]);
+    },
+  );
 
   const debtScript = `selectPaymentMethod('debt'); selectedCustomerForDebt = { id: 1, name: 'Бакытжан' }`;
   const terminalScript = `getTerminalForAccount = () => ({ id: 9, has_token: true });
@@ -304,27 +310,30 @@ describe('a browser’s sale that was booked without an answer', () => {
   test.each<[string, string[], string]>([
     ['fails', ['/api/pos/history'], 'Этот чек уже записан на 480 ₸ наличными'],
     ['and its cards fail', ['/api/pos/history', `${SALE_PATH}/*`], 'Чек мог записаться по прежней попытке'],
-  ])('can be paid in another way while the history %s, but not on a terminal', async (_, failing, words) => {
-    const till = await openTill({ settings: { split_bank_accounts: true } });
-    await scanMilk(till);
-    const noticesAfterPaying = async (way: string) => {
-      await till.run(`openPaymentModal(); ${way}; void completeSale()`);
-      await till.until('!isProcessingSale', 100);
-      return (await till.said()).join();
-    };
-    till.shop.misbehave({ path: SALE_PATH, fault: 'lost-answer' });
-    await noticesAfterPaying('');
-    till.shop.behave();
-    for (const path of failing) till.shop.misbehave({ path, fault: 'html-502' });
-    expect(await noticesAfterPaying(terminalScript)).toContain('Повторите оплату на 480 ₸ наличными');
-    expect(await till.run('cart.length')).toBe(1);
-    expect(
-      await noticesAfterPaying(`getTerminalForAccount = () => null; ${cardToAccountScript(2)}`),
-    ).toContain(words);
-    expect([bookedSales(till).length, await till.run('cart')]).toEqual([1, []]);
-  });
+  ])(
+    'can be paid by another method while the history %s, but not on a terminal',
+    async (_, failing, words) => {
+      const till = await openTill({ settings: { split_bank_accounts: true } });
+      await scanMilk(till);
+      const noticesAfterPaying = async (way: string) => {
+        await till.run(`openPaymentModal(); ${way}; void completeSale()`);
+        await till.until('!isProcessingSale', 100);
+        return (await till.said()).join();
+      };
+      till.shop.misbehave({ path: SALE_PATH, fault: 'lost-answer' });
+      await noticesAfterPaying('');
+      till.shop.behave();
+      for (const path of failing) till.shop.misbehave({ path, fault: 'html-502' });
+      expect(await noticesAfterPaying(terminalScript)).toContain('Повторите оплату на 480 ₸ наличными');
+      expect(await till.run('cart.length')).toBe(1);
+      expect(
+        await noticesAfterPaying(`getTerminalForAccount = () => null; ${cardToAccountScript(2)}`),
+      ).toContain(words);
+      expect([bookedSales(till).length, await till.run('cart')]).toEqual([1, []]);
+    },
+  );
 
-  // A slow shop books the first try when it hears the second.
+  // Here the shop is slow: it books the first attempt only when the second one arrives.
   test.each<[string, string, string, object, string, lost?: number]>([
     [
       'on debt',
@@ -350,7 +359,7 @@ describe('a browser’s sale that was booked without an answer', () => {
     ],
     ['at a discount', '', 'cartDiscountPercent = 10; renderCart()', undiscountedPaper, '480 ₸ наличными'],
     ['on a terminal', '', terminalScript, cashPaper, '480 ₸ наличными'],
-  ])('only while it is tried %s is told as it was booked', async (...row) => {
+  ])('is reported as it was booked, if that happened only during a second attempt %s', async (...row) => {
     const [, first, second, paper, words, lost = 1] = row;
     const till = await openTill({ settings: { split_bank_accounts: true } });
     await till.run('window.autoPrintReceipt = async (sale) => void spied.push(sale)');
@@ -372,7 +381,7 @@ describe('a browser’s sale that was booked without an answer', () => {
 });
 
 test.each<Fault>(['head-only', 'silence'])(
-  'a browser that is reloaded while its sale waits (%s) has it booked once',
+  'a sale is booked once if the browser is reloaded while the sale is unanswered (%s)',
   async (fault) => {
     const till = await openTill({});
     await scanMilk(till);
@@ -390,7 +399,7 @@ test.each<Fault>(['head-only', 'silence'])(
   },
 );
 
-test('a browser whose shop refuses what it repeats after a reload knows that the first try may be booked', async () => {
+test('if the shop refuses the repeat after a reload, the browser still knows that the first attempt may be booked', async () => {
   const till = await openTill({});
   await scanMilk(till);
   till.shop.misbehave({ path: SALE_PATH, fault: 'head-only', times: 1 });
@@ -406,7 +415,7 @@ test('a browser whose shop refuses what it repeats after a reload knows that the
   expect([bookedSales(till).length, await till.run('cart[0].quantity')]).toEqual([1, 2]);
 });
 
-test('a typed price bears the fee that the shop takes for its universal product, and stays its line’s own', async () => {
+test('a typed price gets the service fee of the universal product, and changes only its own line', async () => {
   const till = await openTill({
     settings: { service_fee_enabled: true, service_fee_percent: 10, pos_allow_price_edit: true },
     before: ({ db }) => db.exec('UPDATE products SET service_fee = 1 WHERE is_universal'),
@@ -431,7 +440,7 @@ test('a typed price bears the fee that the shop takes for its universal product,
   expect(universalProduct().price).toBe(0);
 });
 
-test('of the things that share the universal product one alone has the discount, until it goes or is parked', async () => {
+test('a discount on one line of the universal product applies to no other line, and ends with its line or by parking', async () => {
   const till = await openTill({});
   const pressKeysScript = (press: string, typed: string, more = '') =>
     `for (const key of '${typed}') ${press}(key${more});`;

@@ -28,7 +28,7 @@ const cashOperations = (till: ShiftTill) =>
   till.shop.db.prepare('SELECT type, amount, comment, purpose_id FROM cash_operations WHERE id > 1').all();
 
 describe('cash in and out', () => {
-  test('a salary leaves the drawer once, with the name of who got it', async () => {
+  test('a salary is taken from the drawer once, with the name of the cashier who got it', async () => {
     const till = await openCashWindow();
     expect(await till.text('shiftOperationsHistory')).toMatch(/^Внесение<b>Размен<\/b>\d\d:\d\d\+1 000 ₸$/);
     expect(await till.text('cashOpsDrawer')).toBe('1 000 ₸');
@@ -62,7 +62,7 @@ describe('cash in and out', () => {
     await till.until('currentShift.expected_cash === 0');
   });
 
-  test('equal movements are booked as often as she means them, whichever answer is lost', async () => {
+  test('equal cash movements are booked exactly as often as the cashier wants, whichever answer is lost', async () => {
     const till = await openCashWindow();
     await till.press('Escape');
     const commentsOf = (amount: number) =>
@@ -70,7 +70,10 @@ describe('cash in and out', () => {
         .prepare('SELECT comment FROM cash_operations WHERE amount = ? ORDER BY id')
         .all(amount)
         .map(({ comment }) => comment);
-    /** Answers what the till says, or asks: then she counts the times and knows whether hers is among them. */
+    /**
+     * Returns what the till says. If the till asks about an equal movement, the cashier counts the listed
+     * times and so knows whether this movement is already booked.
+     */
     const submitCashOperation = async (amount: number, mode: string, meant: number) => {
       if (!(await till.openWindows()).length) {
         await till.run('openCashOpsModal()');
@@ -98,16 +101,18 @@ describe('cash in and out', () => {
         expect(word).toMatch(isLost ? /^Ответа нет/ : /^Внесено|^booked/);
         expect((await till.toasts()).some((text) => text.startsWith('Ответа нет'))).toBe(isLost);
         if (!isLost) meant++;
-        // More than two minutes later the shop takes the same for a repeat no more.
+        // Make the booked movements older. After two minutes the shop no longer takes an equal request for a
+        // repeat.
         if (isLost) till.shop.db.exec(`UPDATE cash_operations SET created_at = '2026-01-01T05:00:00Z'`);
       }
       expect(commentsOf(50 + at)).toEqual(['Размен', 'Размен: (2)']);
     }
-    // The shop may take what goes out for what came in.
+    // The shop could take this withdrawal for a repeat of the deposit with the same sum and comment.
     expect(await submitCashOperation(50, 'out', 1)).toMatch(/^Изъято 50 ₸/);
     expect(commentsOf(50)).toEqual(['Размен', 'Размен: (2)', 'Размен: (3)']);
 
-    // A bad line takes the list along with the answer: the one before still tells the number.
+    // A bad connection loses the answer and also the next list of movements. The list before still gives the
+    // number.
     const loseAnswer = async (route: Route) => {
       await route.fetch();
       till.shop.misbehave({ path: '/api/shift/1', fault: 'html-502' });
@@ -119,7 +124,7 @@ describe('cash in and out', () => {
     expect(commentsOf(50)).toEqual(['Размен', 'Размен: (2)', 'Размен: (3)', 'Размен: (4)']);
   });
 
-  test('the newest movement is in sight, wherever the shop has it, and none of before until the list has come', async () => {
+  test('the newest cash movement is visible at either end of the list, and old ones are not shown while it loads', async () => {
     const till = await openCashWindow();
     const submitButtonBox = () => till.page.locator('#cashOpsSubmitBtn').boundingBox();
     const boxBefore = await submitButtonBox();
@@ -153,9 +158,10 @@ describe('cash in and out', () => {
     expect(await submitButtonBox()).toEqual(boxBefore);
   });
 
-  test('what the till can’t know she is told or asked, and whoever closes the window has pressed all the same', async () => {
+  test('if the till is unsure about a cash movement it tells or asks the cashier, and closing the window cancels nothing', async () => {
     const till = await openCashWindow();
-    // The shop writes comments in its own way: only its word for a repeat is left.
+    // The shop changes the comments, so the till can't find this movement in the list. Only `duplicate` in
+    // the answer shows that it is a repeat.
     await till.type('1000');
     const repeat = { success: true, duplicate: true };
     await till.page.route('**/api/shift/cash-in', (route) => route.fulfill({ json: repeat }), { times: 1 });
@@ -171,7 +177,8 @@ describe('cash in and out', () => {
     await till.until('!isCashMoving()');
     expect((await till.said()).at(-1)).toMatch(/^Внесено 1 000 ₸/);
 
-    // She would take a bare error for the end of it, and the drawer would be short.
+    // After a plain error the cashier would think that nothing was booked, and the drawer would not match the
+    // books.
     till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'refuse', times: 1 });
     await till.run('openCashOpsModal()');
     await till.run(`setCashOpsMode('out'); cashOpsNumpad('4')`);
@@ -203,7 +210,8 @@ describe('cash in and out', () => {
     }
     expect(cashOperations(till)).toHaveLength(2);
 
-    // An equal one that the missing list would have shown doesn't prove that this one is new.
+    // The list now has an equal movement, but the till had no list to compare it with. So the movement does
+    // not prove that this request was booked as a new one.
     await till.run('void openCashOpsModal()');
     await till.type('8');
     await till.page.click('#cashOpsSubmitBtn');
@@ -218,7 +226,7 @@ describe('cash in and out', () => {
     expect((await till.said()).at(-1)).toMatch(/^Такая операция уже записана/);
   });
 
-  test('a late answer holds the page, and leaves the window open that was opened since', async () => {
+  test("while cash is being booked the page can't be left, and the late answer does not close a newer window", async () => {
     const till = await openCashWindow();
     await till.run(`cashOpsNumpad('7')`);
     const answers = await holdAnswers(till, '/api/shift/cash-in');
@@ -235,7 +243,7 @@ describe('cash in and out', () => {
   });
 });
 
-test('the X-report shows what moved, split by bank, and prints what it shows', async () => {
+test('the X-report shows the sums, split by bank, and prints the same sums', async () => {
   const till = await tills.open({ settings: { split_bank_accounts: true }, before: openShift });
   await till.until('currentShift?.id === 1');
   await till.run('printXReportFromModal()');
@@ -301,34 +309,37 @@ test('the X-report shows what moved, split by bank, and prints what it shows', a
 test.each([
   ['openXReportModal()', '!xrBody.hidden'],
   ['openCashOpsModal()', `cashOpsDrawer.textContent !== '—'`],
-])('%s shows the sums once what waits here has gone up, or says what they lack', async (open, isShown) => {
-  const till = await tills.open({ desktop: true, before: openShift });
-  await till.until('currentShift?.id === 1');
-  await till.run(`hostAnswers.getAllUnsyncedCounts = { sales: 1 };
+])(
+  '%s shows the sums after unsent sales were uploaded, or tells what is missing in them',
+  async (open, isShown) => {
+    const till = await tills.open({ desktop: true, before: openShift });
+    await till.until('currentShift?.id === 1');
+    await till.run(`hostAnswers.getAllUnsyncedCounts = { sales: 1 };
     DesktopBridge.syncOfflineSales = () => new Promise((done) => (window.uploaded = done))`);
-  await till.run(`void ${open}`);
-  await till.until('Boolean(window.uploaded)');
-  expect(await till.run(isShown)).toBe(false);
-  await till.run('hostAnswers.getAllUnsyncedCounts = {}; uploaded()');
-  await till.until(isShown);
-  expect(await till.said()).toEqual([]);
+    await till.run(`void ${open}`);
+    await till.until('Boolean(window.uploaded)');
+    expect(await till.run(isShown)).toBe(false);
+    await till.run('hostAnswers.getAllUnsyncedCounts = {}; uploaded()');
+    await till.until(isShown);
+    expect(await till.said()).toEqual([]);
 
-  await till.press('Escape');
-  await till.run(`hostAnswers.getAllUnsyncedCounts = { sales: 1 }; void ${open}`);
-  await till.pass(6000);
-  await till.until(isShown);
-  expect(await till.said()).toEqual([expect.stringContaining('данные: продаж: 1.')]);
-  expect(await till.hostCalls('forceSyncAll')).toEqual([]);
+    await till.press('Escape');
+    await till.run(`hostAnswers.getAllUnsyncedCounts = { sales: 1 }; void ${open}`);
+    await till.pass(6000);
+    await till.until(isShown);
+    expect(await till.said()).toEqual([expect.stringContaining('данные: продаж: 1.')]);
+    expect(await till.hostCalls('forceSyncAll')).toEqual([]);
 
-  // The new notice takes the place of the old one.
-  await till.press('Escape');
-  await till.run(`DesktopBridge.syncOfflineSales = async () => {}; void ${open}`);
-  await till.until('said.length === 2');
-  expect(await till.toasts()).toHaveLength(1);
-});
+    // The new notice replaces the old one.
+    await till.press('Escape');
+    await till.run(`DesktopBridge.syncOfflineSales = async () => {}; void ${open}`);
+    await till.until('said.length === 2');
+    expect(await till.toasts()).toHaveLength(1);
+  },
+);
 
 describe('reminders to close the shift', () => {
-  test('an old shift is named once in a window, and in the header until it is closed', async () => {
+  test('an old shift is reported once in a window, and in the header until it is closed', async () => {
     const till = await tills.open({
       before: async (shop, cashier) => {
         await openShift(shop, cashier);
@@ -347,7 +358,7 @@ describe('reminders to close the shift', () => {
     await till.until(`closeShiftModal.classList.contains('show')`);
   });
 
-  test('the fiscal operator’s shift runs out on the page’s clock, and hides the other badge', async () => {
+  test("the header counts down the time of the fiscal operator's shift, and shows it instead of the other badge", async () => {
     const till = await tills.open({ before: openShift });
     await till.until('currentShift?.id === 1');
     await till.run('currentShift.opened_hours_ago = 80');
@@ -363,7 +374,7 @@ describe('reminders to close the shift', () => {
     await till.pass(20_000);
     expect(await badgeState()).toEqual(['Закройте смену — осталось 3 ч', 'pos-ofd-shift']);
     expect(await till.run(`document.getElementById('staleShiftBadge')`)).toBe(null);
-    // Without an answer the page counts on.
+    // Without an answer the page continues to count by its own clock.
     await till.page.unroute('**/api/shift/ofd-timer');
     till.shop.misbehave({ path: '/api/shift/ofd-timer', fault: 'html-502' });
     await till.page.clock.fastForward(7_200_000);
@@ -380,7 +391,7 @@ describe('reminders to close the shift', () => {
   });
 });
 
-test('the offline page sells on the register’s shift and offers the way online for the rest', async () => {
+test('the offline page uses the local shift, and offers to go online for closing it', async () => {
   const offlineTills = await startTills();
   try {
     const shift = {
