@@ -1,4 +1,4 @@
-/** What products become in the receipt, and what the receipt says they cost. */
+/** How products become lines of the receipt, and which prices and sums it shows. */
 import { expect, test } from 'vitest';
 import { line, product } from './goods.ts';
 import type { Till } from './till.ts';
@@ -6,7 +6,7 @@ import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
-/** The online page: it alone has every part of the receipt. */
+/** Opens the online page, because only this page has every part of the receipt. */
 function openTill(storeSettings: object = {}, data: object = {}): Promise<Till> {
   return tills.open('online', { data: { storeSettings, ...data } });
 }
@@ -60,7 +60,7 @@ test('discounts, fee and total follow the rules of the shop', async () => {
   }
 });
 
-test('only the chosen fiscal operator counts, and only while it is on', async () => {
+test('fiscal receipts are on only if the chosen operator is switched on', async () => {
   const till = await openTill();
   const isOfdEnabledWith = (settings: object) =>
     till.run(`Object.assign(storeSettings, ${JSON.stringify(settings)}); isOfdEnabled()`);
@@ -69,7 +69,7 @@ test('only the chosen fiscal operator counts, and only while it is on', async ()
   expect(await isOfdEnabledWith({ ofd_provider: 'webkassa' })).toBe(true);
 });
 
-test('an empty receipt says so and begins a new one for terminal and held receipts', async () => {
+test("an emptied receipt ends its link to a terminal's payment and to a parked receipt", async () => {
   const till = await openTill();
   await till.spy('terminalCartChanged', 'resetRestoredPendingLink');
   await setCart(till, [line(1)]);
@@ -82,7 +82,7 @@ test('an empty receipt says so and begins a new one for terminal and held receip
   expect(await till.spied()).toEqual([['terminalCartChanged'], ['resetRestoredPendingLink']]);
 });
 
-test('a row tells everything about its line, as plain text', async () => {
+test('a line of the receipt shows all its details, as plain text', async () => {
   const markup = '<img src=x>';
   const till = await openTill(
     {
@@ -124,7 +124,7 @@ test('a row tells everything about its line, as plain text', async () => {
   expect(await till.run('payBtn.disabled || payBtn.title')).toBe('');
 });
 
-test.each([1024, 1920])('long names and large sums fit the selected row, %d px wide', async (width) => {
+test.each([1024, 1920])('long names and large sums fit into the selected line, %d px wide', async (width) => {
   const till = await tills.open('online', {
     size: { width, height: (width * 9) / 16 },
     data: { storeSettings: { pos_allow_price_edit: true } },
@@ -156,7 +156,7 @@ test.each([1024, 1920])('long names and large sums fit the selected row, %d px w
   });
 });
 
-test('a scan draws its own row and leaves the others as they are', async () => {
+test('a scan redraws only its own line', async () => {
   const till = await openTill();
   await setCart(
     till,
@@ -170,7 +170,7 @@ test('a scan draws its own row and leaves the others as they are', async () => {
   expect((await rowTexts(till))[6]).toContain('2 шт.');
 });
 
-test('a touch on a row selects it, its keys do their own work', async () => {
+test('a touch on a line selects it, and its buttons open their windows', async () => {
   const till = await openTill({ pos_allow_discount: true, pos_allow_price_edit: true });
   await setCart(till, [line(1), line(2)]);
   const clickElement = (selector: string) => till.run(`document.querySelector('${selector}').click()`);
@@ -191,7 +191,7 @@ test('a touch on a row selects it, its keys do their own work', async () => {
   expect(await till.run('cart.map((line) => line.selected)')).toEqual([true, true]);
 });
 
-test('the arrows scroll a long receipt while they are held', async () => {
+test('the arrows scroll a long receipt while they are held down', async () => {
   const till = await openTill();
   await setCart(
     till,
@@ -210,7 +210,7 @@ test('the arrows scroll a long receipt while they are held', async () => {
   expect(await till.isShown('cartScrollDown')).toBe(false);
 });
 
-test('under a quick scanner the newest line is in view at once; it alone flashes, and not for long', async () => {
+test('after quick scans the newest line is visible at once, and only this line flashes for a moment', async () => {
   const till = await openTill();
   const flashingNames = () =>
     till.run(`[...cartItems.querySelectorAll('.flash .cart-name')].map((name) => name.textContent)`);
@@ -225,7 +225,7 @@ test('under a quick scanner the newest line is in view at once; it alone flashes
   expect(await flashingNames()).toEqual([]);
 });
 
-test('a product joins its line, or becomes a new one', async () => {
+test('a product is added to its line, or gets a new one', async () => {
   const till = await openTill();
   await till.run(`receivedAmount.textContent = '500'`);
   await addProduct(till, product(1));
@@ -234,7 +234,8 @@ test('a product joins its line, or becomes a new one', async () => {
   await addProduct(till, product(1, { service_fee: 1 }));
   expect(await till.run('cart')).toMatchObject([{ quantity: 3, promo: { percent: 5 }, service_fee: true }]);
 
-  // A portion merges exactly; every weighing is a purchase of its own; a marked line is never joined.
+  // Portions are added up exactly. Each weighed bag gets its own line, and a line with a marking code is
+  // never increased.
   const cases: [string, object[], number[]][] = [
     ['portions', [product(2, { _fixed_qty: 0.1 }), product(2, { _fixed_qty: 0.2 })], [0.3]],
     [
@@ -260,7 +261,7 @@ test('a product joins its line, or becomes a new one', async () => {
   expect(await cartQuantities(till)).toEqual([1, 2]);
 });
 
-test('what must not be sold stays out, and the cashier is told why', async () => {
+test('a product that must not be sold is not added, and the cashier is told why', async () => {
   const till = await openTill(
     { pos_block_sale_without_stock: true },
     { POS_RESTRICTIONS: [{ name: '', time_start: '22:00', time_end: '14:06', product_ids: [4] }] },
@@ -288,7 +289,7 @@ test('what must not be sold stays out, and the cashier is told why', async () =>
   expect(await till.run('cart.map((line) => line.product_id)')).toEqual([1, 5, 6, 7]);
 });
 
-test('a ban ends by the clock, also one that runs over midnight', async () => {
+test('a ban on selling a product begins and ends by the clock, even if it lasts over midnight', async () => {
   const till = await openTill();
   const isBannedAt = (time: string, time_start: string, time_end: string) =>
     till.run(`{
@@ -315,11 +316,12 @@ test('a ban ends by the clock, also one that runs over midnight', async () => {
   expect(await till.run('posTimeRestrictionFor({ id: 15, is_universal: true })')).toBe(null);
 });
 
-/** "1.2 + Сколько добавить?" */
+/** What the weight window asks, for example "1.2 + Сколько добавить?". */
 const weightQuestion = async (till: Till) =>
   `${await till.text('qtyPresent')} ${await till.text('qtyModalTitle')}`.trim();
 
-// A number is typed, Enter included. "label" is a bag of 0.845 kg that was weighed before.
+// A number is typed and confirmed with Enter. "label" is a bag that was weighed before, with 0.845 kg on its
+// label.
 // biome-ignore format: a table
 test.each<[name: string, steps: string[], questions: string[], quantities: number[]]>([
   ['is added', ['bag', '1.2', 'bag', '0.5'], ['Введите вес', '1.2 + Сколько добавить?'], [1.7]],
@@ -353,7 +355,7 @@ test.each<[name: string, steps: string[], questions: string[], quantities: numbe
   expect((await till.toasts()).includes(refusal)).toBe(steps.includes('1.5'));
 });
 
-test('a bag that nobody weighs goes as it came: the member stays, and the line before is out of reach', async () => {
+test('a bag without a typed weight is removed again, but the member and the line before it stay', async () => {
   const till = await openTill({ pos_ask_weight_on_add: true });
   await till.run(`loyaltyMember = { id: 1, name: 'Роза' }`);
   for (const before of ['', 'шт.', 'кг']) {
@@ -376,7 +378,7 @@ test('a bag that nobody weighs goes as it came: the member stays, and the line b
 test.each([
   ['F12', '2000'],
   ['2000', 'F12'],
-])('money that is meant for the payment is no weight (%s, %s, Enter)', async (...keys) => {
+])('a sum that was meant for the payment is not taken for a weight (%s, %s, Enter)', async (...keys) => {
   const till = await openTill({ pos_ask_weight_on_add: true });
   await addProduct(till, product(1, { unit: 'кг' }));
   for (const key of keys) await (key === 'F12' ? till.press(key) : till.type(key));
@@ -384,14 +386,14 @@ test.each([
   expect(await till.toasts()).toEqual([
     '2000 не принято: похоже на сумму, а оплата ещё не открыта. Если это не сумма, введите ещё раз',
   ]);
-  // Grams are typed again, perhaps with the same keys.
+  // After this notice the next number is accepted as a weight, even if it is followed by the same keys.
   await till.type('150');
   for (const key of ['F12', 'Enter']) await till.press(key);
   expect([await cartQuantities(till), await till.openWindows()]).toEqual([[150], []]);
   expect((await till.toasts()).join()).not.toContain('оплата ещё не открыта');
 });
 
-test('a bag that comes while another is weighed is told beside the window’s keys, and not forgotten with its line', async () => {
+test('a bag that is scanned while another is weighed is announced beside the window, and is not lost with its line', async () => {
   const till = await openTill({ pos_ask_weight_on_add: true });
   await addProduct(till, product(1, { unit: 'кг' }));
   await addProduct(till, product(1, { unit: 'кг' }));
@@ -400,7 +402,7 @@ test('a bag that comes while another is weighed is told beside the window’s ke
     ['.toast', '#qtyModal .modal'].map((part) => till.page.locator(part).last().boundingBox()),
   );
   expect(notice!.x + notice!.width).toBeLessThan(window!.x);
-  // Its line may go with a receipt that is being parked.
+  // The line can disappear because its receipt is being parked.
   await till.run('cart = []');
   await till.type('0.5');
   await till.press('Enter');
@@ -410,7 +412,7 @@ test('a bag that comes while another is weighed is told beside the window’s ke
 });
 
 test.each([[[]], [['extraFunctionsModal']]])(
-  'weighed goods that are scanned at one go over %j are asked for one after the other',
+  'the weights of several goods that were scanned quickly above %j are asked one after the other',
   async (below) => {
     const till = await openTill({ pos_ask_weight_on_add: true });
     await till.run(
@@ -421,7 +423,7 @@ test.each([[[]], [['extraFunctionsModal']]])(
       expect(await till.openWindows()).toEqual([...below, 'qtyModal']);
       await till.type(weight);
       await till.press('Enter');
-      // A quick hand: it must not pay for a whole kilogram.
+      // A quick F12 must not open the payment now, because the next line still has a whole kilogram.
       if (weight !== '0.3') await till.press('F12');
       await till.pass(100);
     }
@@ -431,14 +433,14 @@ test.each([[[]], [['extraFunctionsModal']]])(
 );
 
 test.each([true, false])(
-  'the last 400 g are not refused for being less than 1 kg (weights asked: %s)',
+  'the last 400 g of a product can be sold, although they are less than 1 kg (weights asked: %s)',
   async (asks) => {
     const till = await openTill({ pos_block_sale_without_stock: true, pos_ask_weight_on_add: asks });
     await addProduct(till, product(1, { unit: 'кг', stock_quantity: 0 }));
     await addProduct(till, product(2, { unit: 'кг', stock_quantity: 0.4, weight_from_barcode: 0.5 }));
     expect(await cartQuantities(till)).toEqual([]);
     await addProduct(till, product(3, { unit: 'кг', stock_quantity: 0.4 }));
-    // Should the window be cancelled, no more is sold than there is.
+    // Even if the window is cancelled, the line has no more than the stock.
     expect([await till.openWindows(), await cartQuantities(till)]).toEqual([['qtyModal'], [0.4]]);
     await till.run(`setQtyValue(0.5); applyQuantity(); setQtyValue(0.35); applyQuantity()`);
     expect((await till.toasts()).at(-2)).toBe('Недостаточно остатка «Товар 3»: доступно 0.4 кг');
@@ -449,7 +451,7 @@ test.each([true, false])(
 );
 
 test.each(['online', 'offline'] as const)(
-  'a sticker’s weight and a promotion reach the line (%s)',
+  'the weight on a label and a promotion get into the line (%s)',
   async (edition) => {
     const cheese = product(1, {
       barcode: '2760357',
@@ -474,7 +476,7 @@ test.each(['online', 'offline'] as const)(
   },
 );
 
-test('without the server a typed price bears the fee by the till’s own catalogue', async () => {
+test("without the server the till's own list of products decides whether a typed price gets the service fee", async () => {
   const till = await tills.open('offline', {
     host: {
       getOnlineStatus: { online: false },
@@ -488,7 +490,7 @@ test('without the server a typed price bears the fee by the till’s own catalog
   await expect.poll(() => till.text('totalAmount')).toBe('550 ₸');
 });
 
-test('a grey key says why when it is touched, and F12 shows the line without a price', async () => {
+test('a disabled button tells the reason when it is touched, and F12 selects the line without a price', async () => {
   const shift = { id: 5, register_id: 3, opened_at: '2026-12-21T08:00:00' };
   const till = await tills.open('online', {
     data: { storeSettings: { pos_allow_discount: true } },
@@ -516,7 +518,7 @@ test('a grey key says why when it is touched, and F12 shows the line without a p
   expect(await noticesAfterTouch('#paymentPayBtn')).toEqual(['Сумма недостаточна для оплаты покупки']);
 });
 
-test('"ОПЛАТА" shows that it waits for a code that is being looked up', async () => {
+test('"ОПЛАТА" shows that it waits while a scanned code is being looked up', async () => {
   const till = await tills.open('offline', { host: { getOnlineStatus: { online: false } } });
   await till.run(
     'DesktopBridge.getProductByBarcodeOffline = () => new Promise((found) => (window.found = found)); 0',
@@ -530,7 +532,7 @@ test('"ОПЛАТА" shows that it waits for a code that is being looked up', as
   expect(await isPayButtonSpinning()).toBe(false);
 });
 
-test('a bundle goes through the choice of its parts, each time as a line of its own', async () => {
+test('the parts of a bundle are chosen first, and each bundle gets its own line', async () => {
   const till = await openTill();
   await till.run(`
     let answer;
@@ -570,43 +572,47 @@ test.each([
   ['by the server', 'online', { is_universal: true }],
   ['by the shop’s settings alone', 'online', {}],
   ['by the till’s own catalogue, over a weight', 'offline', { is_universal: 1 }],
-] as const)('the code of a universal product asks its price, known %s', async (_, edition, flag) => {
-  const found = { ...universalProduct, ...flag };
-  const till = await tills.open(edition, {
-    data: { storeSettings: { universal_product_id: 99 } },
-    server: { [`/api/pos/product/${found.barcode}`]: { body: found } },
-    host: {
-      getOnlineStatus: { online: edition === 'online' },
-      getProductByBarcodeOffline: { success: true, product: found },
-    },
-  });
-  await setCart(till, [line(1, { unit: 'кг' })]);
-  if (edition === 'offline') await till.run('openQtyModalForItem(null, 0)');
-  const scanByCable = async () => {
-    await till.push('scanner:code', { code: found.barcode });
-    await till.pass(1000);
-  };
-  await scanByCable();
-  await till.type('30');
-  // The second one waits for the cashier: it must not take the price of the first.
-  await scanByCable();
-  expect(await till.toasts()).toContainEqual(expect.stringContaining('Сначала введите цену'));
-  await till.type('0');
-  await till.press('Enter');
-  await scanByCable();
-  await till.press('Escape');
-  await scanByCable();
-  await till.type('300');
-  await till.press('Enter');
-  expect(await till.run('cart.map((line) => [line.product_id, line.price, line.quantity])')).toEqual([
-    [1, 100, 1],
-    [99, 300, 1],
-    [99, 300, 1],
-  ]);
-  expect(await till.openWindows()).toEqual(edition === 'offline' ? ['qtyModal'] : []);
-});
+] as const)(
+  'the code of a universal product, recognised %s, makes the till ask for its price',
+  async (_, edition, flag) => {
+    const found = { ...universalProduct, ...flag };
+    const till = await tills.open(edition, {
+      data: { storeSettings: { universal_product_id: 99 } },
+      server: { [`/api/pos/product/${found.barcode}`]: { body: found } },
+      host: {
+        getOnlineStatus: { online: edition === 'online' },
+        getProductByBarcodeOffline: { success: true, product: found },
+      },
+    });
+    await setCart(till, [line(1, { unit: 'кг' })]);
+    if (edition === 'offline') await till.run('openQtyModalForItem(null, 0)');
+    const scanByCable = async () => {
+      await till.push('scanner:code', { code: found.barcode });
+      await till.pass(1000);
+    };
+    await scanByCable();
+    await till.type('30');
+    // A second universal product has to wait until the cashier has typed the first price. Otherwise it would
+    // get that price.
+    await scanByCable();
+    expect(await till.toasts()).toContainEqual(expect.stringContaining('Сначала введите цену'));
+    await till.type('0');
+    await till.press('Enter');
+    await scanByCable();
+    await till.press('Escape');
+    await scanByCable();
+    await till.type('300');
+    await till.press('Enter');
+    expect(await till.run('cart.map((line) => [line.product_id, line.price, line.quantity])')).toEqual([
+      [1, 100, 1],
+      [99, 300, 1],
+      [99, 300, 1],
+    ]);
+    expect(await till.openWindows()).toEqual(edition === 'offline' ? ['qtyModal'] : []);
+  },
+);
 
-test('every marked pack is sold once, with its own code', async () => {
+test('each pack with a marking code is sold once, with its own code', async () => {
   const till = await openTill({ pos_block_sale_without_stock: true });
   const addMarkedPack = (pack: object, code: string) =>
     till.run(`addToCartWithMarkCode(${JSON.stringify(pack)}, '${code}')`);
@@ -623,7 +629,7 @@ test('every marked pack is sold once, with its own code', async () => {
       'Недостаточно остатка «Товар 1»: доступно 0 шт.',
     ]),
   );
-  // One keg, one code, many portions.
+  // A keg has one marking code for many portions.
   const beer = product(2, { unit: 'л' });
   await addMarkedPack(beer, 'K');
   await addMarkedPack(beer, 'K');

@@ -17,7 +17,7 @@ const createOrder = (cashier: Client, recipient_name = 'Гульнара') =>
     items: [{ product_id: MILK_ID, quantity: 2, price: 480 }],
   });
 
-/** The list of so many orders, each of two packs of milk. */
+/** Opens the list with this number of orders. Each order has two packs of milk. */
 async function openOrderList(orders: number, options: ShiftTillOptions = {}): Promise<ShiftTill> {
   const till = await tills.open(options);
   await till.until('currentShift?.id');
@@ -28,7 +28,7 @@ async function openOrderList(orders: number, options: ShiftTillOptions = {}): Pr
 }
 
 async function pressButton(till: ShiftTill, name: string | RegExp): Promise<void> {
-  // Tests press faster than a hand; a key in between tells the page that this is no double touch.
+  // The key tells the till that these quick touches are not one double touch.
   await till.press('Shift');
   await till.page.locator('.modal-overlay.show').last().getByRole('button', { name }).first().click();
 }
@@ -48,7 +48,7 @@ const cardButtonTexts = (till: ShiftTill) =>
   till.run<string[]>(`[...document.querySelectorAll('.dlv-card')].map((card) =>
     [...card.querySelectorAll('.dlv-paid, button')].map((part) => part.textContent).join(' | '))`);
 
-test('a card offers what its status and payment allow, and shows the server’s texts as text', async () => {
+test('an order offers the buttons that its status and payment allow, and texts from the server are plain text', async () => {
   const till = await openOrderList(0);
   const cases = [
     ['new', '', 'Начать готовить | Принять оплату | Чек | Отменить'],
@@ -76,7 +76,7 @@ test('a card offers what its status and payment allow, and shows the server’s 
   expect(await till.text('deliveryOrdersList')).toMatch(/constructor.*<i>$/);
 });
 
-test('the list and the goods show the answer to the last question', async () => {
+test('the lists of orders and products show the answer to the latest request, not a slow earlier one', async () => {
   const till = await openOrderList(1);
   const runSlowThenQuick = async (path: string, slow: string, quick: string) => {
     till.shop.misbehave({ path: `${DELIVERY_API}/${path}`, fault: 'slow', delay: 400, times: 1 });
@@ -96,7 +96,7 @@ test('the list and the goods show the answer to the last question', async () => 
   expect(await till.text('deliveryProductsGrid')).toMatch(/^(?!.*Айран).*Хлеб/);
 });
 
-test('a prepaid order keeps its status, goes to the chosen account, and is closed without a second sale', async () => {
+test('a prepaid order is booked on the chosen bank account, and finishing it makes no second sale', async () => {
   const till = await openOrderList(0, { settings: { split_bank_accounts: true } });
   const stockBefore = milkStock(till);
   await typeOrder(till);
@@ -134,7 +134,7 @@ test('a prepaid order keeps its status, goes to the chosen account, and is close
   });
 });
 
-test('a form without a name, without goods or beyond the stock makes no order and stays', async () => {
+test('without a name, without goods or with too little stock no order is created, and the form stays', async () => {
   const till = await openOrderList(0);
   await typeOrder(till, ' ');
   await pressButton(till, 'Товары');
@@ -157,7 +157,7 @@ test('a form without a name, without goods or beyond the stock makes no order an
   expect(tableRows(till, 'delivery_orders')).toEqual([]);
 });
 
-test('a bundle goes through its wizard into the order, not into the receipt', async () => {
+test('a bundle is put together in its window and added to the order, not to the receipt', async () => {
   const till = await openOrderList(0);
   await pressButton(till, 'Новый заказ');
   await till.page.locator('#deliveryProductSearch').fill('Түскі');
@@ -173,7 +173,7 @@ test('a bundle goes through its wizard into the order, not into the receipt', as
   expect(await till.run('[cart.length, deliveryProductSearch.value]')).toEqual([0, '']);
 });
 
-test('a second touch on a found product takes another one of it, not what its category has there', async () => {
+test('a second touch on a found product adds it again, not the product that appears at the same place', async () => {
   const till = await openOrderList(0);
   for (const key of ['Новый заказ', 'Молочные продукты']) await pressButton(till, key);
   const searchProduct = async (text: string) => {
@@ -188,7 +188,7 @@ test('a second touch on a found product takes another one of it, not what its ca
     expect(await till.value('deliveryProductSearch')).toBe('');
   }
   expect(await till.text('deliveryCart')).toMatch(/^Хлеб[^=]* × 3 шт\. = [\d ]+ ₸3$/);
-  // What is searched meanwhile stays.
+  // The results of a new search stay visible.
   await searchProduct('Кефир');
   await till.pass(1000);
   expect(await till.isShown('deliveryProductResults')).toBe(true);
@@ -197,7 +197,7 @@ test('a second touch on a found product takes another one of it, not what its ca
   expect(await till.isShown('deliveryProductsGrid')).toBe(true);
 });
 
-test('the categories are shown again at a touch, whatever was searched for', async () => {
+test('a touch on a group of sources ends the search and shows the categories again', async () => {
   const till = await openOrderList(0);
   await pressButton(till, 'Новый заказ');
   for (const source of ['Быстрые', 'Все']) {
@@ -212,7 +212,7 @@ test('the categories are shown again at a touch, whatever was searched for', asy
 });
 
 test.each(['keys', 'cable'])(
-  'goods scanned beside the address are found for the order (by %s)',
+  'a scan while the address is open searches goods for the order (by %s)',
   async (way) => {
     const till = await openOrderList(0);
     await typeOrder(till);
@@ -234,7 +234,7 @@ test.each(['keys', 'cable'])(
   },
 );
 
-test('what the on-screen keyboard typed follows the touched field and never reaches the product search', async () => {
+test('the on-screen keyboard types into the touched field, and its text never gets into the product search', async () => {
   const till = await openOrderList(0);
   await typeOrder(till);
   await pressButton(till, 'Виртуальная клавиатура');
@@ -248,7 +248,7 @@ test('what the on-screen keyboard typed follows the touched field and never reac
   expect(await till.run(seen)).toEqual(['+7 (701) 123-45-67', 'ё', '', expect.not.stringContaining('dlv')]);
 });
 
-test('an order whose answer was lost is made once, also after a reload, and a change is not passed over', async () => {
+test('an order without an answer is created once, even after a reload, and the till tells if later changes are missing', async () => {
   const till = await openOrderList(0);
   await typeOrder(till);
   till.shop.misbehave({ path: `${DELIVERY_API}/create`, fault: 'lost-answer' });
@@ -271,10 +271,10 @@ test('an order whose answer was lost is made once, also after a reload, and a ch
   expect(await till.text('dlvCartMeta')).toBe('—');
 });
 
-describe('an order that the server answers three times without taking it', () => {
+describe('an order that the server has answered three times without booking it', () => {
   const CREATE_PATH = `${DELIVERY_API}/create`;
 
-  /** Milk and kefir for Гульнара. The filter dislikes the milk. */
+  /** An order of milk and kefir for Гульнара. A web filter blocks each request that contains the milk. */
   async function openStuckOrder(): Promise<ShiftTill> {
     const till = await openOrderList(0);
     await till.filter(CREATE_PATH, `"product_id":${MILK_ID},`);
@@ -287,19 +287,22 @@ describe('an order that the server answers three times without taking it', () =>
   const createdOrders = (till: ShiftTill) =>
     tableRows(till, 'delivery_orders').map((one) => [one.recipient_name, one.total_amount]);
 
-  test.each([false, true])('is made without its guilty goods (after a reload: %s)', async (reloaded) => {
-    const till = await openStuckOrder();
-    if (reloaded) {
-      await till.page.reload();
-      await till.run('showDeliveryModal()');
-      await pressButton(till, 'Новый заказ');
-    } else await waitForNotice(till, 'Сервер не принимает заказ на 950 ₸');
-    for (const key of ['Удалить', /^СОЗДАТЬ/]) await pressButton(till, key);
-    await waitForNotice(till, 'Заказ Д-0001 создан на 470 ₸');
-    expect(createdOrders(till)).toEqual([['Гульнара', 470]]);
-  });
+  test.each([false, true])(
+    'can be created without the goods that were blocked (after a reload: %s)',
+    async (reloaded) => {
+      const till = await openStuckOrder();
+      if (reloaded) {
+        await till.page.reload();
+        await till.run('showDeliveryModal()');
+        await pressButton(till, 'Новый заказ');
+      } else await waitForNotice(till, 'Сервер не принимает заказ на 950 ₸');
+      for (const key of ['Удалить', /^СОЗДАТЬ/]) await pressButton(till, key);
+      await waitForNotice(till, 'Заказ Д-0001 создан на 470 ₸');
+      expect(createdOrders(till)).toEqual([['Гульнара', 470]]);
+    },
+  );
 
-  test('leaves an empty form to the next customer', async () => {
+  test('leaves an empty form for the next customer', async () => {
     const till = await openStuckOrder();
     for (const key of ['Заказы', 'Новый заказ']) await pressButton(till, key);
     expect(await till.text('dlvCartMeta')).toBe('—');
@@ -310,7 +313,7 @@ describe('an order that the server answers three times without taking it', () =>
     expect(createdOrders(till)).toEqual([['Ерлан', 470]]);
   });
 
-  test('but makes it late is not made again from the list', async () => {
+  test('is not created again if the server books it late', async () => {
     const till = await openOrderList(0);
     till.shop.misbehave({ path: CREATE_PATH, fault: 'late', delay: 3000, times: 3 });
     await typeOrder(till);
@@ -324,7 +327,7 @@ describe('an order that the server answers three times without taking it', () =>
     expect(createdOrders(till)).toEqual([['Гульнара', 480]]);
   });
 
-  test('but has made it all the same, is neither made twice nor taken for somebody else’s', async () => {
+  test("is neither created twice nor taken for another customer's order, if the server had booked it after all", async () => {
     const till = await openOrderList(0);
     till.shop.misbehave({ path: CREATE_PATH, fault: 'not-json' });
     await typeOrder(till);
@@ -353,7 +356,7 @@ describe('an order that the server answers three times without taking it', () =>
   });
 });
 
-describe('an order that was made', () => {
+describe('an order that the server created, although the till got another answer,', () => {
   const PAGE_ANSWER = { status: 200, body: 'OK' };
   const REFUSAL_ANSWER = { status: 500, json: { success: false, error: 'Ошибка сервера' } };
 
@@ -385,7 +388,7 @@ describe('an order that was made', () => {
     ['a refusal', 'name', REFUSAL_ANSWER, 1, 'deliveryRecipientName'],
     ['a refusal', 'name, but no phone', REFUSAL_ANSWER, 1, 'deliveryRecipientName', false],
   ])(
-    'is, after %s, neither made again nor called changed with another %s',
+    'is not created again after %s with another %s, and the till says that this change is missing',
     async (_, __, answer, tries, field, hasPhone = true) => {
       const till = await createWithLostAnswer(answer, tries, hasPhone);
       await fillRecipientField(till, field, 'Абай');
@@ -395,7 +398,7 @@ describe('an order that was made', () => {
     },
   );
 
-  test('is, after a refusal, not taken for the next customer’s', async () => {
+  test("is not taken for the next customer's order after a refusal", async () => {
     const till = await createWithLostAnswer(REFUSAL_ANSWER, 1);
     await pressButton(till, 'Заказы');
     await typeOrder(till, 'Ерлан');
@@ -404,7 +407,7 @@ describe('an order that was made', () => {
   });
 });
 
-test('an order typed while the server restarts stays in its form, and is made afterwards', async () => {
+test('an order that is typed while the server restarts stays in its form, and is created afterwards', async () => {
   const till = await openOrderList(0);
   await typeOrder(till);
   till.shop.misbehave({ path: '/api/*', fault: 'html-502' });
@@ -423,7 +426,7 @@ test('an order typed while the server restarts stays in its form, and is made af
 test.each([
   ['paid', `${DELIVERY_API}/1/deliver`, 'Заказ уже оплачен. Чек #10001.'],
   ['cancelled', `${DELIVERY_API}/1/cancel`, 'Заказ отменён — оплата не принята'],
-])('an order that was %s since the list came takes no payment', async (_, path, told) => {
+])('an order that was %s after the list was loaded takes no payment', async (_, path, told) => {
   const till = await openOrderList(1);
   await till.cashier.post(path, cashPayment);
   till.shop.requests.length = 0;
@@ -433,7 +436,7 @@ test.each([
   expect(await till.openWindows()).toEqual(['deliveryModal']);
 });
 
-test('an order that has become dearer since the list came is paid once its new sum was seen', async () => {
+test('if an order has become more expensive, the till shows the new sum before it takes the payment', async () => {
   const till = await openOrderList(1);
   till.shop.db.exec('UPDATE delivery_orders SET total_amount = 1460');
   for (const key of ['Принять оплату', 'ОПЛАТА']) await pressButton(till, key);
@@ -443,7 +446,7 @@ test('an order that has become dearer since the list came is paid once its new s
   await waitForNotice(till, 'Чек #10001');
 });
 
-test('an unanswered payment holds its order for a minute, over a reload too, and is found when it is booked late', async () => {
+test('an unanswered payment locks its order for a minute, even after a reload, and is found if it is booked late', async () => {
   const till = await openOrderList(1);
   till.shop.misbehave({ path: `${DELIVERY_API}/1/deliver`, fault: 'html-502', times: 1 });
   for (const key of ['Принять оплату', 'ОПЛАТА']) await pressButton(till, key);
@@ -467,7 +470,7 @@ test.each([
   ['with no receipt open ends with the payment', 'cart = []', false],
   ['of an open receipt stays with it', 'cart = [{ product_id: 1, price: 480, quantity: 1 }]', true],
   ['who came meanwhile is the next customer’s', `cart = []; next = { ...loyaltyMember }`, true],
-])('a member %s', async (_, receipt, stays) => {
+])('when an order is paid, a member %s', async (_, receipt, stays) => {
   const till = await openOrderList(1);
   const release = await holdRequests(till, '1/deliver');
   await till.run(`var next; loyaltyMember = { id: 4, name: 'Асель' }; ${receipt}`);
@@ -478,7 +481,7 @@ test.each([
   expect(await till.run('loyaltyMember !== null')).toBe(stays);
 });
 
-test('a payment that never arrived can be repeated after the minute', async () => {
+test('a payment that never reached the server can be repeated after a minute', async () => {
   const till = await openOrderList(1);
   till.shop.misbehave({ path: `${DELIVERY_API}/1/deliver`, fault: 'html-502', times: 1 });
   for (const key of ['Принять оплату', 'ОПЛАТА']) await pressButton(till, key);
@@ -491,7 +494,7 @@ test('a payment that never arrived can be repeated after the minute', async () =
   ]);
 });
 
-test('a double touch on a card’s key, however slow, does not pay by the key that appears under it', async () => {
+test('even a slow double touch on a button of an order does not press the payment button that appears there', async () => {
   const till = await openOrderList(5);
   const { x, y } = (await till.page.locator('.dlv-money').last().boundingBox())!;
   const touchAfterPause = async (ms: number) => {
@@ -504,12 +507,12 @@ test('a double touch on a card’s key, however slow, does not pay by the key th
   );
   expect(buttonUnderFinger).toEqual(['deliveryPaymentSubmitBtn', false]);
   expect(till.sent(`${DELIVERY_API}/1`)).toBe(0);
-  // By now she has seen the sum, and means it.
+  // By now the cashier has seen the sum, so this touch counts.
   await touchAfterPause(400);
   await waitForNotice(till, 'Заказ оплачен');
 });
 
-test('a double touch on "Удалить" takes one line from the order, not the next one too', async () => {
+test('a double touch on "Удалить" removes one line from the order, not two', async () => {
   const till = await openOrderList(0);
   for (const key of ['Новый заказ', 'Молочные продукты', 'Молоко 2,5%', /^Кефир/])
     await pressButton(till, key);
@@ -519,7 +522,7 @@ test('a double touch on "Удалить" takes one line from the order, not the 
   expect(await rows.locator('.slip-name').allTextContents()).toEqual([expect.stringMatching(/^Кефир/)]);
 });
 
-test('one "−" too many on a line takes nothing off the next one', async () => {
+test('one touch too many on "−" does not change the next line, which moves to this place', async () => {
   const till = await openOrderList(0);
   for (const key of ['Новый заказ', 'Молочные продукты', 'Молоко 2,5%', 'Молоко 2,5%', /^Кефир/, /^Айран/])
     await pressButton(till, key);
@@ -533,18 +536,18 @@ test('one "−" too many on a line takes nothing off the next one', async () => 
     return (await names.allTextContents()).map((name) => name.split(' ')[0]);
   };
   expect(await namesAfterTouches(1000, 400, 400)).toEqual(['Кефир', 'Айран']);
-  // The next touch is meant: nobody has to wait for the key.
+  // The next touch counts again, so the cashier does not have to wait.
   expect(await namesAfterTouches(400)).toEqual(['Айран']);
 });
 
-/** Keeps the page's requests for this path from the shop until the result is called. */
+/** Holds back the page's requests for this path until the returned function is called. */
 async function holdRequests(till: ShiftTill, path: string): Promise<() => void> {
   const { promise, resolve } = Promise.withResolvers<void>();
   await till.page.route(`**${DELIVERY_API}/${path}`, (route) => promise.then(() => route.continue()));
   return resolve;
 }
 
-test('a slow payment neither stops another order’s nor closes its window', async () => {
+test('a slow payment neither prevents the payment of another order nor closes its window', async () => {
   const till = await openOrderList(3);
   const release = await holdRequests(till, '1/deliver');
   await till.run('openDeliveryPayment(1, 960); void submitDeliveryPayment(); void submitDeliveryPayment()');
@@ -557,7 +560,7 @@ test('a slow payment neither stops another order’s nor closes its window', asy
   expect(await till.openWindows()).toContain('deliveryPaymentModal');
 });
 
-test('the payment of a new order does not replace one that was opened meanwhile', async () => {
+test('the payment window of a new order does not replace one that was opened meanwhile', async () => {
   const till = await openOrderList(1);
   await typeOrder(till);
   const release = await holdRequests(till, 'list*');
@@ -569,7 +572,7 @@ test('the payment of a new order does not replace one that was opened meanwhile'
   expect(await till.text('deliveryPaymentInfo')).toBe('Заказ #1');
 });
 
-test('the courier gets his slip although the answer was lost', async () => {
+test('the paper for the courier is printed even if the answer was lost', async () => {
   const till = await openOrderList(1);
   await till.cashier.post(`${DELIVERY_API}/1/start-cooking`);
   till.shop.misbehave({ path: `${DELIVERY_API}/1/ship`, fault: 'not-json' });
@@ -584,7 +587,7 @@ test('the courier gets his slip although the answer was lost', async () => {
 const refundFirstSale = async ({ cashier }: ShiftTill, quantity = 2) =>
   (await cashier.post('/api/pos/refund', { sale_id: 1, items: [{ product_id: MILK_ID, quantity }] })).body;
 
-test('a cancellation warns of a payment that the list does not know; with its refund the goods come back once', async () => {
+test('a cancellation warns of a payment that the list does not show, and its goods return to the stock only once', async () => {
   const till = await openOrderList(1);
   const stockAfterOrder = milkStock(till);
   await till.cashier.post(`${DELIVERY_API}/1/deliver`, cashPayment);
@@ -611,13 +614,13 @@ test.each([
   ['all, in an earlier shift', 2, true, 'Возврат по чеку уже оформлен.'],
   ['a part', 1, false, PARTLY_REFUNDED_NOTICE],
 ])(
-  'a cancellation asks for no money that a refund has given back: %s',
+  'a cancellation does not ask to return money that was already refunded: %s',
   async (_, quantity, isEarlier, told) => {
     const till = await openOrderList(1);
     await till.cashier.post(`${DELIVERY_API}/1/deliver`, cashPayment);
     await refundFirstSale(till, quantity);
     if (isEarlier) {
-      // The till asks for its own day, and stands in its shop: not so where it is tomorrow in Almaty already.
+      // The till asks for the refunds of its own day, so till and shop need the same time zone here.
       till.shop.change({ timezone: Intl.DateTimeFormat().resolvedOptions().timeZone });
       await till.cashier.post('/api/shift/close', { closing_cash: 0 });
       await till.cashier.post('/api/shift/open', { opening_cash: 0 });
@@ -627,7 +630,7 @@ test.each([
   },
 );
 
-test('a refund of an earlier day is known from this computer', async () => {
+test("a refund of an earlier day is known from the till's own data", async () => {
   const refunds = [{ original_receipt: '10001', total: 480 }];
   const host = { getOfflineRefunds: () => ({ success: true, refunds }) };
   const till = await openOrderList(1, { desktop: true, host });
@@ -636,7 +639,7 @@ test('a refund of an earlier day is known from this computer', async () => {
   await till.page.getByText(`Заказ уже оплачен. ${PARTLY_REFUNDED_NOTICE}`).waitFor();
 });
 
-test('a new order is in sight after a look at the cancelled ones', async () => {
+test('a new order is visible, even if only cancelled orders were shown before', async () => {
   const till = await openOrderList(0);
   await pressButton(till, 'Отменённые');
   await typeOrder(till);

@@ -1,4 +1,7 @@
-/** Refunds against the practice shop: the customer gets what he paid, once, whatever the line does. */
+/**
+ * Refunds at a practice shop: the customer gets the paid money back, and only once, whatever the connection
+ * does.
+ */
 import { expect, test } from 'vitest';
 import { said } from '../../app/receipts/test-paper.ts';
 import { createClient } from '../../practice-shop/client.ts';
@@ -26,7 +29,7 @@ async function openRefund(till: ShiftTill, receipt = '10001'): Promise<void> {
   await till.until(`refundModal.classList.contains('show')`);
 }
 
-/** With everything chosen. */
+/** Opens the refund window with all goods chosen. */
 async function openFullRefund(options: HistoryOptions, receipt?: string): Promise<ShiftTill> {
   const till = await openHistory(tills, options);
   await openRefund(till, receipt);
@@ -39,7 +42,7 @@ async function submitRefund(till: ShiftTill, step = 10): Promise<void> {
   await till.until('!isProcessingRefund', step);
 }
 
-/** Lets a request that the shop has got run into its time-out. */
+/** Waits until the shop has the request, then lets the page's request reach its timeout. */
 async function submitWithoutAnswer(till: ShiftTill): Promise<void> {
   const before = till.sent(REFUND_PATH, 'POST');
   await till.page.click('#refundSubmitBtn');
@@ -51,7 +54,7 @@ async function submitWithoutAnswer(till: ShiftTill): Promise<void> {
 const bookedRefunds = ({ shop }: ShiftTill) => shop.db.prepare('SELECT * FROM refunds').all();
 const localRefunds = (till: ShiftTill) => till.run<Record<string, unknown>[]>('localRefunds');
 
-test('a part of a mixed sale goes back with its fee, and the card then names each way', async () => {
+test('a partial refund of a mixed payment includes its fee, and is split between cash and card', async () => {
   const till = await openHistory(tills, {
     desktop: true,
     settings: { service_fee_enabled: true },
@@ -92,7 +95,7 @@ test('a part of a mixed sale goes back with its fee, and the card then names eac
   expect(await localRefunds(till)).toMatchObject([{ refund_id: 1, original_sale_id: 1 }]);
   expect(await till.hostCalls('updateProductStock')).toEqual([]);
 
-  // The link goes, and the same paper comes again.
+  // Without the connection the till shows its own copy of this sale. It can't be refunded again there.
   const copy = localSale(5, {
     server_sale_id: 1,
     receipt_number: '10001',
@@ -104,7 +107,7 @@ test('a part of a mixed sale goes back with its fee, and the card then names eac
   expect(await till.run('btnOpenRefund.disabled')).toBe(true);
 });
 
-test('the keypad takes touches and keys but no scan, and a double tap on it pays nothing', async () => {
+test('the quantity keypad takes touches and typed digits but no scan, and a double touch on it starts no refund', async () => {
   const till = await openFullRefund({
     sold: [{ lines: [[1, 0.35]] }],
     before: ({ db }) => db.exec(`UPDATE sale_items SET unit = 'кг'`),
@@ -121,7 +124,7 @@ test('the keypad takes touches and keys but no scan, and a double tap on it pays
   await till.page.click('#refundSaleId');
   expect(await till.text('refundTotal')).toBe('96 ₸');
 
-  // Nothing of it comes back.
+  // With quantity 0 the line is not refunded.
   await till.page.click('.refund-quantity');
   await till.type('0');
   await till.press('Enter');
@@ -138,13 +141,13 @@ test('the keypad takes touches and keys but no scan, and a double tap on it pays
   expect([await till.text('refundTotal'), await till.run('isProcessingRefund'), bookedRefunds(till)]).toEqual(
     ['168 ₸', false, []],
   );
-  // Whoever taps on is heard.
+  // A later touch counts again.
   await till.pass(500);
   await submitRefund(till);
   expect(bookedRefunds(till)).toHaveLength(1);
 });
 
-test('the refund of a delivery says that its cost is not in it', async () => {
+test('the refund of a delivery says that the delivery cost is not included', async () => {
   const till = await openHistory(tills, {
     before: ({ db }) =>
       db.exec(`UPDATE sales SET total = total + 500, sent = json_set(sent, '$.delivery_cost', 500)`),
@@ -160,7 +163,7 @@ test('the refund of a delivery says that its cost is not in it', async () => {
   expect(await visibleTexts(till, '.history-sum > div')).toEqual(['Доставка: +500 ₸', '1 460 ₸']);
 });
 
-test('the PIN is asked for the sale that was on the card at the press', async () => {
+test("an administrator's PIN opens the refund that it was asked for, even if another sale is shown meanwhile", async () => {
   const till = await openHistory(tills, {
     settings: { pos_require_admin_for_actions: true },
     sold: [{}, { lines: [[2, 1]] }],
@@ -180,7 +183,7 @@ test.each<[Fault, boolean]>([
   ['not-json', false],
   ['head-only', true],
 ])(
-  'a refund that was recorded before the fault "%s" ends as if answered (program: %s)',
+  'if the shop has booked a refund before the fault "%s", the till reports the refund as done (program: %s)',
   async (fault, desktop) => {
     const till = await openFullRefund({ desktop });
     till.shop.misbehave({ path: REFUND_PATH, fault });
@@ -194,7 +197,7 @@ test.each<[Fault, boolean]>([
   },
 );
 
-test('while a refund is out its window stays; saved here at last, it is the one that the shop has', async () => {
+test('the refund window stays open until the answer, and a refund that was stored on the till is not booked twice', async () => {
   const till = await openFullRefund({ desktop: true });
   till.shop.misbehave({ path: REFUND_PATH, fault: 'head-only' });
   till.shop.misbehave({ path: '/api/pos/sale/1', fault: 'html-502' });
@@ -300,13 +303,13 @@ test.each<[string, Fault, string, number, HistoryOptions?]>([
     0,
   ],
 ])(
-  'the page dies over a refund that %s: the next one says so, once',
+  'if the page is closed during a refund that %s, the next page reports this once',
   async (how, fault, told, papers, options = {}) => {
     const till = await openFullRefund(options);
     till.shop.misbehave({ path: REFUND_PATH, fault, times: 1 });
     await till.page.click('#refundSubmitBtn');
     await expect.poll(() => till.sent(REFUND_PATH, 'POST')).toBe(1);
-    // A page that dies hears nothing more.
+    // A closed page gets no more answers.
     await till.run('isOnline = false; window.fetch = () => new Promise(() => {}); 0');
     await till.page.reload();
     if (how.includes('next till')) {
@@ -334,7 +337,7 @@ test('a refund that the shop refuses with a reason is not paid out', async () =>
   expect([(await till.said()).at(-1), await localRefunds(till)]).toEqual(['Смена закрыта', []]);
 });
 
-test('the page dies while the shop is asked about the sale: the next one says that nothing is recorded', async () => {
+test('if the page is closed before it has sent the refund, the next page says that nothing is recorded', async () => {
   const till = await openFullRefund({});
   await till.run('window.fetch = () => new Promise(() => {}); 0');
   await till.page.click('#refundSubmitBtn');
@@ -343,7 +346,7 @@ test('the page dies while the shop is asked about the sale: the next one says th
   expect(till.sent(REFUND_PATH, 'POST')).toBe(0);
 });
 
-test('this computer’s copy of a sale offers the very line again whose refund got no answer', async () => {
+test("after an unanswered refund the till's own copy of the sale offers exactly the same line again", async () => {
   const items = [500, 900].map((price) => ({
     product_id: 1,
     name: 'Товар',
@@ -369,7 +372,7 @@ test('this computer’s copy of a sale offers the very line again whose refund g
   expect(await visibleTexts(till, '#refundTotal, .refund-quantity')).toEqual(['1/1', '900 ₸']);
 });
 
-test('a sale that the next till refunds at the same moment is paid out there alone', async () => {
+test('if another till refunds the same sale at the same moment, this till pays nothing out', async () => {
   const till = await openFullRefund({});
   const other = createClient(till.shop, 2);
   await other.signIn(2);
@@ -382,7 +385,7 @@ test('a sale that the next till refunds at the same moment is paid out there alo
   expect([await till.said(), await till.spied()]).toEqual([['По этому чеку уже оформлен возврат'], []]);
 });
 
-test('every product of a refund keeps its place, and a double touch is one', async () => {
+test('each line of the refund window keeps its place, and a double touch counts as one', async () => {
   const lines = Array.from({ length: 12 }, (_, at): [number, number] => [at + 1, at + 1]);
   const till = await openHistory(tills, { sold: [{ lines }] });
   await openRefund(till);
@@ -392,18 +395,20 @@ test('every product of a refund keeps its place, and a double touch is one', asy
       `[...refundItemsList.children].map((row) => row.getBoundingClientRect().toJSON())`,
     );
   const before = await rowBoxes();
-  // Where "−" comes, and where "×" does.
+  // The first touch makes "−" or "×" appear at this place. The second half of a double touch must not press
+  // it.
   for (const at of [6, 1]) await till.page.mouse.dblclick(before[at]!.left + 40, before[at]!.bottom - 30);
   for (const at of [2, 7]) await till.page.mouse.dblclick(before[at]!.right - 30, before[at]!.top + 30);
   expect(await refundQuantities()).toEqual(['2/2', '3/3', '7/7', '8/8']);
   await till.page.mouse.dblclick(before[1]!.right - 30, before[1]!.top + 30);
-  // A slow hand puts nothing back either.
+  // A slow second touch does not choose the removed line again, either.
   await till.page.mouse.click(before[2]!.right - 30, before[2]!.top + 30);
   await till.pass(500);
   await till.page.mouse.click(before[2]!.right - 30, before[2]!.top + 30);
   for (const _quickly of [1, 2]) await till.page.locator('.refund-row').getByLabel('Меньше').first().click();
   expect(await refundQuantities()).toEqual(['5/7', '8/8']);
-  // Of quick touches where "−" comes, the first alone is no "−".
+  // "−" appears under the first of these touches. So the first one only chooses the line, and the other two
+  // count as "−".
   for (const _quickly of [1, 2, 3]) {
     await till.page.mouse.click(before[3]!.left + 40, before[3]!.bottom - 30);
     await till.pass(400);
@@ -419,7 +424,7 @@ test('every product of a refund keeps its place, and a double touch is one', asy
   await expect.poll(() => till.run('refundItemsList.scrollTop')).toBeGreaterThan(0);
 });
 
-test('what a refund did to a debt and to bonuses reaches this computer’s own lists', async () => {
+test('after a refund the till updates its own lists of debts and bonuses', async () => {
   const syncedLists: string[] = [];
   const recordSync = (list: string) => () => ({ success: syncedLists.push(list) > 0 });
   const till = await openFullRefund({
@@ -435,7 +440,7 @@ test('what a refund did to a debt and to bonuses reaches this computer’s own l
   expect(await visibleTexts(till, '.refund-way')).toEqual(['С долга']);
 });
 
-test('a sale of this computer is refunded on it, with its fee and its split', async () => {
+test('a sale that only the till has is refunded there, with its fee and its split between cash and card', async () => {
   const items = [
     { product_id: 1, name: 'Кефир', unit: 'л', quantity: 2, price: 500, total: 1000, service_fee: true },
     { product_id: 9, name: 'Обед', quantity: 1, price: 900, total: 900, is_bundle: true },
@@ -462,7 +467,7 @@ test('a sale of this computer is refunded on it, with its fee and its split', as
   await till.run('isDiskFull = false');
   await till.pass(600);
   await submitRefund(till);
-  // All that the server will ever learn of it.
+  // The server gets nothing else about this refund.
   expect(await localRefunds(till)).toEqual([
     {
       local_id: expect.stringMatching(/^REF-\d+$/),
@@ -521,7 +526,7 @@ test('a sale of this computer is refunded on it, with its fee and its split', as
     'TORVEL.EXAMPLE',
   ]);
   expect([await till.hostCalls('updateProductStock'), till.sent(REFUND_PATH, 'POST')]).toEqual([[[1, 2]], 0]);
-  // The card that was left open behind it still has its key.
+  // The details of the sale are still open and have their refund button, but it opens no second refund.
   await till.run('openRefundModal()');
   expect(await till.openWindows()).toEqual([]);
 });
@@ -541,14 +546,14 @@ test.each<[string, HistoryOptions, string | undefined, string]>([
   ],
 ])('a sale on debt %s', async (_, options, receipt, told) => {
   const till = await openFullRefund({ desktop: true, ...options }, receipt);
-  // What is paid of it only the server knows.
+  // Only the server knows how much of the debt is already paid.
   expect(await till.isShown('refundDebtInfo')).toBe(!receipt);
   if (!receipt) await till.run('_isLocalShiftMode = () => true; 0');
   await submitRefund(till);
   expect([(await till.said()).at(-1), await localRefunds(till)]).toEqual([told, []]);
 });
 
-test('the shift’s refunds show those that the server refused, too, and lead to the history', async () => {
+test('the refunds of the shift include those that the server refused, and lead to the history', async () => {
   const till = await openFullRefund({
     desktop: true,
     sold: [{ method: 'debt' }, {}],
@@ -567,7 +572,8 @@ test('the shift’s refunds show those that the server refused, too, and lead to
   await openRefund(till, '10002');
   expect(await till.toasts()).toEqual([]);
   await till.run('closeRefundModal()');
-  // The refused one is of an earlier shift: it stays in sight and is in no later sum.
+  // The refused refund belongs to an earlier shift. It stays on the list, but is not in the sum of this
+  // shift.
   await till.run(`localRefunds.push({ total: 70, card_amount: 70, original_receipt: '7', reject_reason: 'Уже был',
       created_at: '2020-01-01T00:00:00Z' },
     { total: 5, synced: 1, created_at: '2020-01-01T00:00:00Z' }); closeHistoryModal(); showRefundsModal()`);
@@ -584,7 +590,7 @@ test('the shift’s refunds show those that the server refused, too, and lead to
   expect(await till.openWindows()).toEqual(['historyModal']);
 });
 
-test('the shift’s refunds call no second bank cash, with the server and without', async () => {
+test('a refund to two bank accounts is not shown as cash, neither online nor offline', async () => {
   const banks = { bank_account_id: 1, bank_account_id_left: 2 };
   const till = await openFullRefund({ desktop: true, sold: [{ method: 'mixed', cash: 400, more: banks }] });
   await submitRefund(till);
@@ -596,7 +602,7 @@ test('the shift’s refunds call no second bank cash, with the server and withou
 });
 
 test.each([true, false])(
-  'a removed line is logged with the held receipt that it ended (program: %s)',
+  'a deleted line is logged with the number of the parked receipt that it came from (program: %s)',
   async (desktop) => {
     const till = await openHistory(tills, { desktop });
     await till.press('Escape');

@@ -1,4 +1,7 @@
-/** A Halyk terminal answers once, when the customer is done. The till finds out what it said when that is lost. */
+/**
+ * A Halyk terminal answers only once, when the customer has finished. If this answer is lost, the till finds
+ * out the result.
+ */
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { TerminalFault } from '../../practice-shop/counter/terminals/terminal-port.ts';
 import { openTerminalTill, type TerminalTill } from './terminal-till.ts';
@@ -39,7 +42,7 @@ async function chooseAndWait(till: TerminalTill, button = 'Отменить') {
   await till.idle();
 }
 
-test('a payment is checked, sent once and recorded, also when its answer comes wrapped', async () => {
+test('after two checks a payment is sent once and recorded, even if the terminal wraps its answer', async () => {
   const till = await startPayment((halyk) => {
     halyk.manners.wrapsInData = true;
     halyk.customer('card');
@@ -47,14 +50,14 @@ test('a payment is checked, sent once and recorded, also when its answer comes w
   await expectOneCharge(till);
   expect(till.halyk.asked).toEqual(['echo', 'preResp', 'purchase']);
   expect(till.sales()[0]!.terminal_process_id).toMatch(/^\d{12}$/);
-  // A refund finds its way by this.
+  // A refund needs the channel of its payment.
   expect(JSON.parse(String(till.sales()[0]!.terminal_cheque_data))).toMatchObject({ channel: 5 });
-  // The terminal itself waits three minutes for the customer.
+  // The terminal itself waits three minutes for the customer, so the till must wait longer.
   const logged = vi.mocked(console.log).mock.calls.join('\n');
   expect(Number(/task=purchase,timeout=(\d+)/.exec(logged)?.[1])).toBeGreaterThan(180_000);
 });
 
-test('a cancel ends the checks at once, stops a terminal that waits, and comes too late for a PIN', async () => {
+test('a cancellation stops the checks and a waiting terminal, but is too late once the customer types the PIN', async () => {
   const till = await startPayment((halyk) => halyk.misbehave({ path: 'echo', fault: 'held', times: 1 }));
   await waitForTask(till, 'echo');
   await chooseAndWait(till);
@@ -74,7 +77,7 @@ test('a cancel ends the checks at once, stops a terminal that waits, and comes t
   expect(await till.said()).toContain('Отмена не успела — оплата на терминале прошла');
 });
 
-test('a terminal that is off, and a decline, leave nothing open', async () => {
+test('after a terminal that was off, or a declined card, the payment can be repeated at once', async () => {
   const till = await startPayment((halyk) => halyk.unplug());
   expect((await till.see('не принимает подключение кассы')).buttons).toEqual([
     'Повторить',
@@ -93,7 +96,7 @@ test('a terminal that is off, and a decline, leave nothing open', async () => {
 });
 
 test.each<TerminalFault>(['lost-answer', 'cut-body', 'not-json'])(
-  'a payment is found by its number after "%s"',
+  'if the answer is lost by "%s", the till finds the payment by its number',
   async (fault) => {
     const till = await startPayment((halyk) => {
       halyk.customer('card');
@@ -104,7 +107,7 @@ test.each<TerminalFault>(['lost-answer', 'cut-body', 'not-json'])(
   },
 );
 
-test('a fault of the till itself, once the request is out, is no leave to charge again', async () => {
+test('if the till itself fails after it has sent a payment, it does not offer to charge again', async () => {
   const till = await startPayment();
   await waitForTask(till, 'purchase');
   await till.run('terminalWaitCancel.remove()');
@@ -112,7 +115,7 @@ test('a fault of the till itself, once the request is out, is no leave to charge
   expect((await till.see(MAYBE_PAID_NOTICE)).buttons).toEqual(['Клиент оплатил на терминале', 'Отменить']);
 });
 
-test('without a number the cashier is asked, and the payment before is never taken for this one', async () => {
+test('the cashier confirms a payment without a number, and an earlier payment is never taken for it', async () => {
   const till = await startPayment((halyk) => {
     halyk.manners.without = ['uniqueId'];
     halyk.customer('card');
@@ -132,7 +135,8 @@ test('without a number the cashier is asked, and the payment before is never tak
     await till.ring();
     await till.pay('halyk');
     await till.idle();
-    // Another till's, so the answer that is repeated is not the terminal's last.
+    // An operation of another till comes in between, so the old answer is not about the terminal's last
+    // operation.
     if (others) till.halyk.begin('payment', 700);
     till.halyk.customer('decline');
     till.halyk.misbehave({ path: 'purchase', fault: 'stale', times: 1 });
@@ -145,7 +149,7 @@ test('without a number the cashier is asked, and the payment before is never tak
   expect(till.sales()).toHaveLength(4);
 });
 
-describe('an answer that comes after the cashier has closed the wait', () => {
+describe('an answer that comes after the cashier has stopped waiting', () => {
   async function abandonPayment() {
     const till = await startPayment((halyk) => {
       halyk.customer('pin');
@@ -164,14 +168,14 @@ describe('an answer that comes after the cashier has closed the wait', () => {
     return till;
   }
 
-  test('ends the open window', async () => {
+  test('closes the open window and records the payment', async () => {
     const till = await abandonPayment();
     till.halyk.act('card');
     await expectOneCharge(till);
     expect(await till.said()).toContain('Терминал ответил: оплата прошла');
   });
 
-  test('keeps the page and the terminal until it is there, and then pays for the same goods', async () => {
+  test('is awaited before the page can be left or the terminal used, and then pays for the same goods', async () => {
     const till = await abandonPayment();
     await chooseAndWait(till);
     expect(await till.run('terminalOperationAlive()')).toBe(true);
@@ -188,7 +192,7 @@ describe('an answer that comes after the cashier has closed the wait', () => {
     await expectOneCharge(till);
   });
 
-  test('is silent about a sale that was recorded by hand', async () => {
+  test('is not reported if the cashier has recorded the sale by hand', async () => {
     const till = await abandonPayment();
     await chooseAndWait(till, 'Клиент оплатил на терминале');
     till.halyk.act('card');
@@ -200,7 +204,7 @@ describe('an answer that comes after the cashier has closed the wait', () => {
     expect(till.sales()).toHaveLength(2);
   });
 
-  test('names the customer before, once another is served', async () => {
+  test("is reported as the previous customer's payment if another customer is being served", async () => {
     const till = await abandonPayment();
     await chooseAndWait(till);
     await till.empty();
@@ -209,7 +213,7 @@ describe('an answer that comes after the cashier has closed the wait', () => {
     await till.see('оплата ПРОШЛОГО покупателя на 5 000 ₸');
   });
 
-  test('keeps the receipt from being held, and stops a payment in cash', async () => {
+  test('prevents that the receipt is parked or paid in cash', async () => {
     const till = await abandonPayment();
     await chooseAndWait(till);
     till.halyk.act('card');
@@ -222,7 +226,7 @@ describe('an answer that comes after the cashier has closed the wait', () => {
   });
 });
 
-describe('a line that is lost while the customer types his PIN', () => {
+describe('a connection that breaks while the customer types the PIN', () => {
   async function startCutPayment() {
     const till = await startPayment((halyk) => {
       halyk.customer('pin');
@@ -233,7 +237,7 @@ describe('a line that is lost while the customer types his PIN', () => {
     return till;
   }
 
-  test('lets no second charge follow, even when the cashier insists', async () => {
+  test('causes no second charge, even if the cashier tries again and again', async () => {
     const till = await startCutPayment();
     await till.pay('halyk');
     await till.see(UNKNOWN_END_NOTICE);
@@ -246,7 +250,8 @@ describe('a line that is lost while the customer types his PIN', () => {
     till.halyk.act('card');
     await till.pay('halyk');
     await till.see('Записать чек по этой оплате?');
-    // The second half of a double touch on the message before, in the same window, answers nothing.
+    // The same window showed a message before. The second half of a double touch on that message must not
+    // answer this question.
     await finishDoubleTouch(
       till.page.getByRole('button', { name: 'Нет, новая оплата' }),
       '#terminalConfirmModal',
@@ -255,14 +260,14 @@ describe('a line that is lost while the customer types his PIN', () => {
     await expectOneCharge(till);
   });
 
-  test('is named when the cashier is sent to the terminal’s own menu', async () => {
+  test('is mentioned when the till suggests to take the payment on the terminal itself', async () => {
     const till = await startCutPayment();
     await till.halyk.unplug();
     await till.pay('halyk');
     expect((await till.see('принять прямо на терминале')).text).toContain(UNKNOWN_END_NOTICE);
   });
 
-  test('is asked about five minutes later, though nobody uses that terminal', async () => {
+  test('makes the till ask the terminal five minutes later, even if nobody uses it', async () => {
     const till = await startCutPayment();
     await till.pay('cash');
     await till.idle();
@@ -271,7 +276,7 @@ describe('a line that is lost while the customer types his PIN', () => {
     await till.see('оплата ПРОШЛОГО покупателя на 5 000 ₸');
   });
 
-  test('is asked about by the next page, too', async () => {
+  test('makes the next page ask the terminal, too', async () => {
     const till = await startCutPayment();
     await till.reload();
     till.halyk.act('card');
@@ -279,7 +284,7 @@ describe('a line that is lost while the customer types his PIN', () => {
     await till.see('по прошлой попытке, до перезагрузки кассы, ПРОШЛА');
   });
 
-  test('is known after a reload, without the card', async () => {
+  test('is remembered after a reload, but without the card number', async () => {
     const till = await startCutPayment();
     await till.reload();
     till.halyk.act('card');
@@ -292,8 +297,8 @@ describe('a line that is lost while the customer types his PIN', () => {
   });
 });
 
-describe('a terminal that only says', () => {
-  /** The money has moved, or may still move, and no answer names the operation. */
+describe('a terminal that only answers', () => {
+  /** The money has moved, or may still move, but no answer of the terminal names the operation. */
   async function openUninformativeTerminal(manner: 'forgets' | 'saysBusy') {
     const till = await startPayment((halyk) => halyk.customer('card'));
     await till.idle();
@@ -326,7 +331,7 @@ describe('a terminal that only says', () => {
     expect(countTasks(till, 'purchase')).toBe(2);
   });
 
-  test('"No operation" is no leave to charge a receipt again that was held while another customer paid', async () => {
+  test('"No operation" does not allow to charge a receipt again that was parked while another customer paid', async () => {
     const till = await openUninformativeTerminal('forgets');
     await till.ring();
     await till.pay('halyk');
@@ -358,7 +363,7 @@ test.each<[string, TerminalFault | undefined]>([
   ['says so again', undefined],
   ['no longer answers', 'html-502'],
 ])(
-  'after a silent bank a terminal that %s charges again only from behind the lock, and then at once',
+  'if the bank was silent and the terminal %s, the payment can be repeated, but only after a short lock',
   async (_, fault) => {
     const till = await startPayment((halyk) => halyk.customer('bank-silent'));
     await till.see(MAYBE_PAID_NOTICE);
@@ -375,7 +380,7 @@ test.each<[string, TerminalFault | undefined]>([
   },
 );
 
-test('a repeat that she has asked for from behind the lock is not locked again at the next press', async () => {
+test('a repeat that the cashier has chosen after the lock is not locked again at the next press', async () => {
   const till = await startPayment((halyk) => halyk.customer('bank-silent'));
   await till.see(MAYBE_PAID_NOTICE);
   await till.pass(7000);
@@ -386,7 +391,7 @@ test('a repeat that she has asked for from behind the lock is not locked again a
   expect([countTasks(till, 'purchase'), till.sales().length]).toEqual([2, 1]);
 });
 
-test('a terminal that no longer tells how a payment has ended stops the next customers only once', async () => {
+test('if the terminal never tells how a payment has ended, it interrupts the next customers only once', async () => {
   const till = await startPayment((halyk) => halyk.customer('bank-silent'));
   await till.see(MAYBE_PAID_NOTICE);
   await chooseAndWait(till);
@@ -405,7 +410,7 @@ test('a terminal that no longer tells how a payment has ended stops the next cus
   expect(till.sales()).toHaveLength(2);
 });
 
-test('a payment of unknown end is told by each next page until the cashier has answered', async () => {
+test('a payment with an unknown result is reported on each new page until the cashier has answered', async () => {
   const till = await startPayment((halyk) => halyk.customer('bank-silent'));
   await till.see(MAYBE_PAID_NOTICE);
   for (const quantity of [3, 4]) {
@@ -421,7 +426,7 @@ test('a payment of unknown end is told by each next page until the cashier has a
   await till.until('cart.length === 0 && !isProcessingSale');
 });
 
-test('a QR bill is asked for until it is paid', async () => {
+test('the cashier can ask about an open QR payment until it is paid', async () => {
   const till = await startPayment((halyk) => halyk.customer('leave-qr'));
   await till.see('клиент ещё может его оплатить');
   await till.choose('Проверить на терминале');
@@ -432,7 +437,7 @@ test('a QR bill is asked for until it is paid', async () => {
   await expectOneCharge(till, 'halyk_qr');
 });
 
-test('a cancelled QR that is confirmed a moment later is found', async () => {
+test('a QR payment that the customer confirms just after the cancellation is found', async () => {
   const till = await startPayment((halyk) => halyk.customer('scan'));
   await waitForTask(till, 'purchase');
   await chooseAndWait(till);
@@ -466,7 +471,7 @@ describe('a refund whose answer is lost', () => {
     return till;
   }
 
-  test('is found by the next operation, and waits for its receipt', async () => {
+  test('is found at the next operation, and recorded when its receipt is refunded again', async () => {
     const till = await loseRefundAnswer(true);
     await till.run('closeRefundModal()');
     await till.ring();
@@ -482,7 +487,7 @@ describe('a refund whose answer is lost', () => {
     ]);
   });
 
-  test('stops a refund of another sum for its receipt', async () => {
+  test('prevents a refund with another sum for the same receipt', async () => {
     const till = await loseRefundAnswer(true);
     await till.refund(1, 6);
     await till.see('прошлый возврат на 2 000 ₸');
@@ -490,7 +495,7 @@ describe('a refund whose answer is lost', () => {
     expect([countTasks(till, 'refund'), till.refunds()]).toEqual([1, []]);
   });
 
-  test('stops one of another sum that waits for it', async () => {
+  test('also prevents a refund with another sum that is already waiting for the answer', async () => {
     const till = await startPayment((halyk) => halyk.customer('card'));
     await till.idle();
     till.halyk.customer('pin');
@@ -512,7 +517,7 @@ describe('a refund whose answer is lost', () => {
     expect([countTasks(till, 'refund'), till.refunds()]).toEqual([1, []]);
   });
 
-  test('is put to the cashier when nothing tells it from the operations before, though a payment was let past it', async () => {
+  test("is put to the cashier if the terminal can't tell it from earlier operations, even after a payment in between", async () => {
     const till = await loseRefundAnswer(false);
     await till.run('closeRefundModal()');
     await till.ring();
@@ -530,7 +535,7 @@ describe('a refund whose answer is lost', () => {
 });
 
 describe('the cashier’s "no"', () => {
-  test('to an earlier payment makes a new one, and that is recorded', async () => {
+  test('to an earlier payment starts a new one, which is recorded', async () => {
     const till = await startPayment((halyk) => {
       halyk.customer('pin');
       halyk.misbehave({ path: 'purchase', fault: 'cut', times: 1 });
@@ -557,7 +562,7 @@ describe('the cashier’s "no"', () => {
     expect(till.sales()).toEqual([]);
   });
 
-  test('to a refund by hand records nothing, and without a "yes" no such refund is recorded', async () => {
+  test('to a refund by hand records nothing: only a "yes" does', async () => {
     const till = await startPayment((halyk) => {
       halyk.manners.without = ['tagRRN'];
       halyk.customer('card');
@@ -579,7 +584,7 @@ describe('the cashier’s "no"', () => {
   test.each([
     ['Нет, другая', []],
     ['Да, это этот возврат', [{ total: 2000 }]],
-  ])('is told from her "yes" about a refund that only she can name: %s', async (answer, refunds) => {
+  ])('or "yes" decides about a refund that the terminal can’t name: %s', async (answer, refunds) => {
     const till = await startPayment((halyk) => halyk.customer('card'));
     await till.idle();
     till.halyk.misbehave({ path: 'refund', fault: 'lost-answer' });
@@ -594,7 +599,7 @@ describe('the cashier’s "no"', () => {
     expect(till.refunds()).toMatchObject(refunds);
   });
 
-  test('to an earlier refund makes a new one', async () => {
+  test('to an earlier refund starts a new one', async () => {
     const till = await startPayment((halyk) => halyk.customer('card'));
     await till.idle();
     till.halyk.customer('pin');
