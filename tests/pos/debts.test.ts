@@ -1,4 +1,4 @@
-/** Debts against the practice shop: money that is handed over once lowers a debt once. */
+/** Debts at a practice shop: money that a customer pays once lowers the debt once. */
 import { describe, expect, test } from 'vitest';
 import { sell } from './history-till.ts';
 import type { ShiftTill, ShiftTillOptions } from './shift-till.ts';
@@ -10,7 +10,7 @@ const tills = useShiftTills();
 const UNANSWERED_NOTICE =
   'касса закончит его, когда появится связь. Деньги не возвращайте и второй раз не берите.';
 const MILK_BARCODE = '4870004110250';
-/** He owes 4 350 of 20 000, she 690 of 10 000. */
+/** Бакытжан owes 4 350 ₸ and may owe 20 000 ₸. Роза owes 690 ₸ and may owe 10 000 ₸. */
 const BAKYT = { id: 1, name: 'Бакытжан Сеитов', path: '/api/customers/1/debt-payment' };
 const ROZA = { id: 5, name: 'Роза Касенова' };
 
@@ -74,7 +74,7 @@ async function typeRepayment(till: ShiftTill, name: string, amount: string): Pro
 }
 
 describe('a sale on debt', () => {
-  test('goes to the touched customer, within his limit, and without the bonuses', async () => {
+  test("is booked for the chosen customer, within the customer's limit, and without bonuses", async () => {
     const till = await openTill();
     await till.run(`window.spent = 0; window.getItemBonusAmount = () => spent;
       window.loyaltyOnPaymentOpen = () => { spent = 900 }; window.loyaltyOnPaymentClose = () => { spent = 0 }; 0`);
@@ -98,7 +98,7 @@ describe('a sale on debt', () => {
     expect(await till.openWindows()).toEqual([]);
   });
 
-  test('that a browser has booked without an answer is not paid in cash as well', async () => {
+  test('that the shop has booked without an answer to the browser is not paid in cash as well', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: '/api/pos/sale', fault: 'not-json', times: 1 });
     await openCustomerPicker(till);
@@ -116,7 +116,7 @@ describe('a sale on debt', () => {
     expect([debtOf(till, BAKYT.id), await till.run('cart')]).toEqual([4830, []]);
   });
 
-  test('falls back on the till’s own list, which is searched there; one that can’t be read is no empty one', async () => {
+  test("uses the till's own list of customers if the server fails, and does not show an unreadable list as empty", async () => {
     const till = await openTill({ desktop: true });
     till.shop.misbehave({ path: '/api/pos/customers/search', fault: 'html-502' });
     await openCustomerPicker(till);
@@ -137,7 +137,7 @@ describe('a sale on debt', () => {
     expect(await till.text('customerTiles')).toBe('Ошибка загрузки клиентов');
   });
 
-  test('pages, and shows the answer to the last question alone', async () => {
+  test('shows the customers in pages, and only the answer to the latest request', async () => {
     const till = await openTill({
       before({ db }) {
         for (let n = 10; n < 45; n++) db.prepare('INSERT INTO customers (name) VALUES (?)').run(`Яна ${n}`);
@@ -155,7 +155,7 @@ describe('a sale on debt', () => {
     await expect.poll(() => tileTexts(till)).toEqual([expect.stringContaining(ROZA.name)]);
   });
 
-  test('a new customer is warned of his namesakes, who can be told apart afterwards', async () => {
+  test('warns before it creates a customer whose name exists, and marks the customer that was chosen instead', async () => {
     const till = await openTill();
     await openCustomerPicker(till);
     const tryToCreateNamesake = async () => {
@@ -178,7 +178,7 @@ describe('a sale on debt', () => {
 });
 
 test.each([true, false])(
-  'with an ended sign-in no list says that it is empty (program: %s)',
+  'after the session has ended no list claims to be empty (program: %s)',
   async (desktop) => {
     const till = await openTill({ desktop });
     till.shop.endSessions();
@@ -195,7 +195,7 @@ test.each([true, false])(
   },
 );
 
-test('both lists count what this till has not sent yet', async () => {
+test('both lists of customers include the sales and repayments that this till has not sent yet', async () => {
   const till = await openTill({
     desktop: true,
     script: debtHostScript({
@@ -219,7 +219,7 @@ test('both lists count what this till has not sent yet', async () => {
 });
 
 describe('a repayment', () => {
-  test('takes at most the debt, gives change, and is not confirmed by a scanner', async () => {
+  test('takes at most the debt, gives change, and is not confirmed by a scan', async () => {
     const till = await openTill({ desktop: true });
     await typeRepayment(till, BAKYT.name, '');
     await pressButton(till, 'ПОГАСИТЬ');
@@ -238,7 +238,7 @@ describe('a repayment', () => {
     expect([await till.openWindows(), await till.hostCalls('syncCustomers')]).toEqual([[], [[]]]);
   });
 
-  test('keeps its sum while it is being sent, whatever is typed and touched', async () => {
+  test('keeps its sum while it is being sent, whatever is typed or touched', async () => {
     const till = await openTill();
     const { promise: answered, resolve: answer } = Promise.withResolvers<void>();
     await till.page.route(`**${BAKYT.path}`, async (route) => {
@@ -261,7 +261,7 @@ describe('a repayment', () => {
     expect(bookedRepayments(till)).toEqual(['1 500 cash']);
   });
 
-  test('by card names the chosen bank, and on its paper the receipt that it covers', async () => {
+  test('by card is booked on the chosen bank account, and its paper names the receipt that was paid', async () => {
     const till = await openTill();
     await sell(till.shop, till.cashier, { method: 'debt', more: { customer_id: ROZA.id } });
     await till.run(`initBankAccounts([{ id: 1, name: 'Первый' }, { id: 2, name: 'Второй' }], true)`);
@@ -281,7 +281,7 @@ describe('a repayment', () => {
     ]);
   });
 
-  test('whose answer was lost takes no other road, and ends by itself, also on the next page', async () => {
+  test('without an answer is not stored on the till as well, and is finished by itself, even on the next page', async () => {
     const till = await openTill({ desktop: true });
     till.shop.misbehave({ path: BAKYT.path, fault: 'lost-answer' });
     await typeRepayment(till, BAKYT.name, '2000');
@@ -296,7 +296,7 @@ describe('a repayment', () => {
     expect(await till.said()).toEqual([told, told]);
     expect(await till.hostCalls('saveOfflineDebtPayment')).toEqual([]);
 
-    // An ended session says nothing about the first attempt.
+    // An answer that the session has ended says nothing about the first attempt.
     till.shop.behave();
     till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', status: 401, times: 1 });
     await till.page.reload();
@@ -308,7 +308,7 @@ describe('a repayment', () => {
     ]);
   });
 
-  test('whose answer was lost stays with its shop’s data: no other shop gets it, and every page knows it', async () => {
+  test('without an answer is kept with the data of its shop, so no other shop gets it and every page knows it', async () => {
     const shops: Record<string, Record<string, object[]>> = { own: {}, other: {} };
     let paired = shops.own!;
     const host = {
@@ -335,7 +335,8 @@ describe('a repayment', () => {
     await reloadWithShop('other');
     expect(await countWaitingRepayments()).toBe(0);
 
-    // The offline page shares no storage with the server's, and a power cut may empty that.
+    // The offline page can't read the browser storage of the online page, and a power cut may empty that
+    // storage.
     await till.run('localStorage.clear()');
     await reloadWithShop('own');
     await expect.poll(countWaitingRepayments).toBe(1);
@@ -355,7 +356,7 @@ describe('a repayment', () => {
       { desktop: true, host: { getTerminalNotes: () => new Promise(() => {}), keepTerminalNotes: () => {} } },
     ],
   ])(
-    'that is retyped after a lost answer reports the booked sum and the rest of the debt%s',
+    'that is typed again after a lost answer reports the booked sum and the rest of the debt%s',
     async (_, options) => {
       const till = await openTill(options);
       till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
@@ -373,7 +374,7 @@ describe('a repayment', () => {
     },
   );
 
-  test('without an answer is forgotten when another tab of the browser has settled it', async () => {
+  test('without an answer is not repeated if another tab of the browser has finished it', async () => {
     const till = await openTill();
     await till.filter(BAKYT.path);
     await typeRepayment(till, BAKYT.name, '500');
@@ -385,7 +386,7 @@ describe('a repayment', () => {
     expect(bookedRepayments(till)).toEqual([]);
   });
 
-  test('that is refused is typed anew, not continued', async () => {
+  test('that was refused can be typed again, and the new digits replace the old sum', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', status: 400, times: 1 });
     await typeRepayment(till, BAKYT.name, '500');
@@ -395,7 +396,7 @@ describe('a repayment', () => {
     expect(await till.value('debtPaymentAmount')).toBe('300');
   });
 
-  test('that is refused after a card has paid it names the sum that is to be given back', async () => {
+  test('by card that was refused names the sum that must be returned', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', status: 400, times: 1 });
     await typeRepayment(till, BAKYT.name, '500');
@@ -403,7 +404,7 @@ describe('a repayment', () => {
     await waitForNotice(till, `Погашение 500 ₸ (${BAKYT.name}) не записано`);
   });
 
-  test('that is refused after she has left it is to be given back, and nothing says otherwise', async () => {
+  test('that is refused after the window was closed must be returned, and no old notice says otherwise', async () => {
     const till = await openTill();
     const refusal = { success: false, error: 'Нельзя' };
     const { promise: refused, resolve: refuse } = Promise.withResolvers<void>();
@@ -420,14 +421,14 @@ describe('a repayment', () => {
     expect((await till.toasts()).join()).not.toContain('Деньги не возвращайте');
   });
 
-  test('that hangs stops only its own customer, and leaves the next one’s form alone', async () => {
+  test('without an answer blocks only its own customer, and does not change the form of the next customer', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'head-only', times: 1 });
     await typeRepayment(till, BAKYT.name, '500');
     await pressButton(till, 'ПОГАСИТЬ');
     await till.press('Enter');
     await waitForNotice(till, 'дождитесь ответа');
-    // Going back or closing doesn't take it back, and she hears so each time.
+    // Going back or closing the window does not cancel the repayment, and a notice says so each time.
     await pressButton(till, 'Назад');
     expect((await till.said()).at(-1)).toContain(UNANSWERED_NOTICE);
     await pressButton(till, BAKYT.name);
@@ -446,7 +447,7 @@ describe('a repayment', () => {
     ]);
   });
 
-  test('that the shop books after its error page is booked once; one that it refuses later is named', async () => {
+  test('is booked once if the shop books it after an error page, and is reported if the shop refuses it later', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'late', delay: 50, times: 1 });
     await typeRepayment(till, BAKYT.name, '100');
@@ -472,7 +473,7 @@ describe('a repayment', () => {
     ['500', 'told as booked', 'Долг погашен: 500 ₸', ''],
     ['4350', 'told as booked when nothing is owed any more', 'Долг погашен: 4 350 ₸', ''],
     ['500', 'repeated while the lists fail, too', UNANSWERED_NOTICE, '/api/*'],
-  ])('of %s ₸ that the server refuses after it has booked it is %s', async (sum, _, told, failing) => {
+  ])('of %s ₸ that the server refuses although it has booked it is %s', async (sum, _, told, failing) => {
     const till = await openTill();
     await typeRepayment(till, BAKYT.name, sum);
     await till.page.route(`**${BAKYT.path}`, async (route) => {
@@ -489,7 +490,7 @@ describe('a repayment', () => {
     expect(bookedRepayments(till)).toEqual([`1 ${sum} cash`]);
   });
 
-  describe('that the server answers three times without taking it', () => {
+  describe('that the server answers three times without booking it', () => {
     async function tryToPayByCard(till: ShiftTill, amount = '500'): Promise<void> {
       await typeRepayment(till, BAKYT.name, amount);
       await pressButton(till, 'Карта');
@@ -505,7 +506,7 @@ describe('a repayment', () => {
     test.each([
       ['', 0],
       [', also of who stands behind twenty namesakes', 20],
-    ])('makes room for cash%s', async (_, namesakes) => {
+    ])('can then be paid in cash%s', async (_, namesakes) => {
       const till = await openTill();
       await till.filter(BAKYT.path, '"card"');
       await till.run('openDebtPaymentModal()');
@@ -530,7 +531,7 @@ describe('a repayment', () => {
         480,
         'Проверьте в истории, как записано погашение 500 ₸',
       ],
-    ])('but has booked it, is %s', async (_, bought, text) => {
+    ])('although it has booked it, is %s', async (_, bought, text) => {
       const till = await openTill();
       till.shop.misbehave({ path: BAKYT.path, fault: 'not-json' });
       await tryToPayByCard(till);
@@ -543,7 +544,7 @@ describe('a repayment', () => {
       expect([bookedRepayments(till), debtOf(till, BAKYT.id)]).toEqual([['1 500 card'], 3850 + bought]);
     });
 
-    test('and books it late, after the cash, is paid once', async () => {
+    test('and books later, after the payment in cash, is booked once', async () => {
       const till = await openTill();
       till.shop.misbehave({ path: BAKYT.path, fault: 'late', delay: 3000, times: 3 });
       await tryToPayByCard(till);
@@ -553,7 +554,7 @@ describe('a repayment', () => {
       expect(bookedRepayments(till)).toEqual(['1 500 cash']);
     });
 
-    test('and may still book it, goes before another sum', async () => {
+    test('and may still book, is finished before another sum is taken', async () => {
       const till = await openTill();
       till.shop.misbehave({ path: BAKYT.path, fault: 'html-502', times: 3 });
       await tryToPayByCard(till);
@@ -563,7 +564,7 @@ describe('a repayment', () => {
       expect(bookedRepayments(till)).toEqual(['1 500 card']);
     });
 
-    test('because of its token, gets another one', async () => {
+    test('because of its token, gets a new token', async () => {
       const till = await openTill();
       let token: string | undefined;
       await till.page.route(`**${BAKYT.path}`, (route) => {
@@ -587,7 +588,7 @@ describe('a repayment', () => {
     await pressButton(till, 'ПОГАСИТЬ');
     await waitForNotice(till, UNANSWERED_NOTICE);
     till.shop.db.exec(`UPDATE shifts SET closed_at = '2026-01-01T20:00:00.000Z'`);
-    // The page of the evening still shows its shift.
+    // The page is still open from the evening and shows the old shift.
     await till.pass(30_000);
     till.shop.misbehave({ path: '/api/shift/open', fault: 'refuse', status: 400, times: 1 });
     await till.page.reload();
@@ -601,7 +602,7 @@ describe('a repayment', () => {
     expect(bookedRepayments(till)).toEqual(['1 500 cash']);
   });
 
-  test('without the server is saved on the computer, where a failed save is tried again as it was', async () => {
+  test('is stored on the till if the server is away, and a failed save is repeated with the same data', async () => {
     const till = await openTill({ desktop: true });
     await till.run('setOnlineStatus(false); hostAnswers.saveOfflineDebtPayment = { success: false }');
     await typeRepayment(till, BAKYT.name, '500');
@@ -630,7 +631,7 @@ describe('a correction', () => {
     return till;
   }
 
-  test('that cancels wants the administrator and a reason, and gives the debt back', async () => {
+  test('that cancels a repayment needs an administrator and a reason, and restores the debt', async () => {
     const till = await openRepaymentCard({ settings: { pos_require_admin_for_actions: true } });
     await pressButton(till, 'Отменить');
     await till.type('9999');
@@ -652,7 +653,7 @@ describe('a correction', () => {
   test.each([
     ['makes room for another one', true],
     ['but has booked is found out', false],
-  ])('that the server answers three times without taking it %s', async (_, isFiltered) => {
+  ])('that the server answers three times without success %s', async (_, isFiltered) => {
     const till = await openRepaymentCard();
     const path = '/api/customers/debt-payments/1/change-method';
     if (isFiltered) await till.filter(path);
@@ -671,7 +672,7 @@ describe('a correction', () => {
     );
   });
 
-  test('whose answer was lost is settled before any other', async () => {
+  test('without an answer is finished before any other correction', async () => {
     const till = await openRepaymentCard();
     till.shop.misbehave({ path: '/api/customers/debt-payments/*', fault: 'not-json', times: 1 });
     await pressButton(till, 'Исправить оплату');
@@ -716,14 +717,14 @@ describe('the end of a shift', () => {
   const UNSENT_REPAYMENT_NOTICE =
     'Есть несинхронизированные данные: погашений долга: 1. Дождитесь синхронизации.';
 
-  test('waits for a repayment without an answer, and asks about it at once', async () => {
+  test('waits for a repayment without an answer, and repeats it at once', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'html-502' });
     await typeRepayment(till, BAKYT.name, '500');
     await till.run('confirmDebtPayment().then(closeDebtPaymentModal).then(showCloseShiftModal)');
     expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([UNSENT_REPAYMENT_NOTICE, []]);
     till.shop.behave();
-    // It doesn't need the shop's word that there is a shift to end.
+    // The wizard opens even if the shop does not answer whether a shift is open.
     till.shop.misbehave({ path: '/api/shift/current', fault: 'html-502', times: 1 });
     await till.run('showCloseShiftModal()');
     expect([bookedRepayments(till), await till.openWindows()]).toEqual([['1 500 cash'], ['closeShiftModal']]);
@@ -736,24 +737,27 @@ describe('the end of a shift', () => {
     ['the server fails over', refuseRepayments],
     ['a filter keeps from the server', (till: ShiftTill) => till.filter(BAKYT.path)],
     ['a filter answers with JSON', (till: ShiftTill) => refuseRepayments(till, { status: 403, body: {} })],
-  ])('only names a repayment that %s again and again, and still repeats it', async (_, fail) => {
-    const till = await openTill();
-    till.shop.misbehave({ path: BAKYT.path, fault: 'cut-body', times: 1 });
-    await typeRepayment(till, BAKYT.name, '500');
-    await till.run('confirmDebtPayment().then(closeDebtPaymentModal)');
-    await fail(till);
-    for (let tries = 0; tries < 2; tries++) await till.run('showCloseShiftModal()');
-    expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([UNSENT_REPAYMENT_NOTICE, []]);
-    await till.run('showCloseShiftModal()');
-    expect((await till.said()).at(-1)).toContain('не подтвердил погашения долга: Бакытжан Сеитов — 500 ₸.');
-    expect(await till.openWindows()).toEqual(['closeShiftModal']);
-    till.shop.behave();
-    await till.page.unrouteAll();
-    await waitForNotice(till, `Долг погашен: 500 ₸ (${BAKYT.name})`, 500);
-    expect(bookedRepayments(till)).toEqual(['1 500 cash']);
-  });
+  ])(
+    'only mentions a repayment that %s again and again, while the till still repeats it',
+    async (_, fail) => {
+      const till = await openTill();
+      till.shop.misbehave({ path: BAKYT.path, fault: 'cut-body', times: 1 });
+      await typeRepayment(till, BAKYT.name, '500');
+      await till.run('confirmDebtPayment().then(closeDebtPaymentModal)');
+      await fail(till);
+      for (let tries = 0; tries < 2; tries++) await till.run('showCloseShiftModal()');
+      expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([UNSENT_REPAYMENT_NOTICE, []]);
+      await till.run('showCloseShiftModal()');
+      expect((await till.said()).at(-1)).toContain('не подтвердил погашения долга: Бакытжан Сеитов — 500 ₸.');
+      expect(await till.openWindows()).toEqual(['closeShiftModal']);
+      till.shop.behave();
+      await till.page.unrouteAll();
+      await waitForNotice(till, `Долг погашен: 500 ₸ (${BAKYT.name})`, 500);
+      expect(bookedRepayments(till)).toEqual(['1 500 cash']);
+    },
+  );
 
-  test('waits for a repayment on the computer, but only names one that the server has refused', async () => {
+  test('waits for an unsent repayment, but only mentions one that the server has refused', async () => {
     const script = debtHostScript({
       getUnsyncedDebtPayments: { success: true, payments: [{ customer_id: 1, amount: 500 }] },
       getCustomerByIdOffline: { success: true, customer: localCustomers[0] },

@@ -1,4 +1,4 @@
-/** Deliveries against the practice shop, which books whatever it is asked twice. */
+/** Delivery orders at a practice shop. */
 import { describe, expect, test } from 'vitest';
 import type { Client } from '../../practice-shop/client.ts';
 import { shiftSums } from '../../practice-shop/shift-sums.ts';

@@ -1,4 +1,4 @@
-/** From a code or a name to products, whatever the link and the scanner do. */
+/** How the till finds products by a code or a name, even with a bad connection and a slow scanner. */
 import { expect, test } from 'vitest';
 import { line, product } from './goods.ts';
 import { replaceNbsp, type ServerAnswer, type Till, type TillOptions } from './till.ts';
@@ -36,7 +36,7 @@ test.each([
   ['the server says so in words', { body: { error: 'Товар не найден' } }, null],
   ['the server fails', { status: 500, body: { error: 'Internal error' } }, 90],
   ['the server is away', 'away' as const, 90],
-])('a barcode while %s', async (_, answer, price) => {
+])('a barcode is looked up while %s', async (_, answer, price) => {
   const till = await tills.open('online', {
     server: serverWithProduct(answer),
     host: { getProductByBarcodeOffline: localAnswer },
@@ -67,7 +67,7 @@ test('two failures in a row send lookups to the local database for three minutes
   expect(await till.hostCalls('connDoubt')).toHaveLength(4);
 });
 
-test('what the local database lacks the server is asked for, and the next scan finds it here', async () => {
+test('a product that the local database lacks is requested from the server, and then stored in the database', async () => {
   const till = await tills.open('online', {
     server: {
       ...serverWithProduct({ body: tea }),
@@ -97,7 +97,7 @@ test('rows of the local database become products without purchase costs', async 
   expect(await till.hostCalls('getProductByBarcodeOffline')).toContainEqual(['2760357']);
 });
 
-test('in a browser a server that does not answer finds nothing, in a second', async () => {
+test('if the server does not answer, a browser finds no product', async () => {
   const till = await tills.open('browser', {
     server: { ...serverWithProduct('away'), '/api/pos/search': 'away' },
   });
@@ -107,7 +107,7 @@ test('in a browser a server that does not answer finds nothing, in a second', as
   expect(await till.value('searchInput')).toBe('');
 });
 
-test('ten scans a second: none is lost, none counts twice, and none spoils the next', async () => {
+test('of ten scans in a second none is lost, none counts twice, and none changes the next one', async () => {
   const till = await openOffline();
   await till.run(`DesktopBridge.getProductByBarcodeOffline = async (code) => {
     await new Promise((resolve) => setTimeout(resolve, 130));
@@ -121,7 +121,7 @@ test('ten scans a second: none is lost, none counts twice, and none spoils the n
   expect(await till.toasts()).toEqual([]);
 });
 
-test('a repeated code counts when a hand repeated it, not when it came by two ways', async () => {
+test('a repeated code counts if the cashier has scanned it twice, but not if one scan has arrived in two ways', async () => {
   const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   await till.spy('posScanNoteRepeat');
   const scanAgain = async (pause: number, text = code) => {
@@ -159,24 +159,27 @@ test.each([
   ['a quick hand whose last bag was counted', 700, 3, 2, []],
   ['a usual hand', 900, 4, 2, [SKIPPED_LABEL_NOTICE]],
   ['a calm hand', 1200, 4, 4, []],
-])('equal labels, read by %s every %i ms', async (_, pause, readings, bags, told) => {
-  const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
-  const label = '2760357002507';
-  for (let reading = 0; reading < readings; reading += 1) {
-    // It comes by two ways, which needs no word.
-    await till.run(`posDeliverScannedCode('${label}', 'serial')`);
-    await till.pass(10);
-    await till.run(`posDeliverScannedCode('${label}', 'serial')`);
-    await till.pass(pause - 10);
-  }
-  expect([await till.run('cart.length'), await till.toasts()]).toEqual([bags, told]);
-  // What is said of one bag is not said of the next.
-  await till.pass(2000);
-  await till.run(`posDeliverScannedCode('2760358002506', 'serial')`);
-  expect(await till.toasts()).toEqual([]);
-});
+])(
+  'equal labels, read by %s every %i ms, give the right number of bags',
+  async (_, pause, readings, bags, told) => {
+    const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
+    const label = '2760357002507';
+    for (let reading = 0; reading < readings; reading += 1) {
+      // Each code arrives in two ways. This alone needs no notice.
+      await till.run(`posDeliverScannedCode('${label}', 'serial')`);
+      await till.pass(10);
+      await till.run(`posDeliverScannedCode('${label}', 'serial')`);
+      await till.pass(pause - 10);
+    }
+    expect([await till.run('cart.length'), await till.toasts()]).toEqual([bags, told]);
+    // The notice about one bag must not appear for another one.
+    await till.pass(2000);
+    await till.run(`posDeliverScannedCode('2760358002506', 'serial')`);
+    expect(await till.toasts()).toEqual([]);
+  },
+);
 
-// Of the receipt's juice there is one; the tea's barcode is scanned first.
+// The receipt has one juice ("Сок"). Before these steps the barcode of the tea ("Чай") is scanned.
 // biome-ignore format: a table
 test.each<[name: string, steps: string[], receipt: [string, number][]]>([
   ['are meant for it', ['+', '+', '-', 'found'], [['Сок', 1], ['Чай', 2]]],
@@ -226,7 +229,7 @@ test.each([
   [['F4', '0.5', 'Enter', 'found'], ['Чай 0.5']],
   [['F4', '0.', 'found', '5', 'Enter'], ['Чай 0.5']],
   [['F4', '0.5', 'Enter', 'found again'], ['Чай 2']],
-])('a weight that is typed before its goods have come: %j', async (steps, receipt) => {
+])('a weight can be typed before its product was found: %j', async (steps, receipt) => {
   const host = { getStoreSettings: { pos_ask_weight_on_add: true } };
   const till = await openOffline({
     host,
@@ -255,7 +258,7 @@ test.each([
     ['Чай 3', 'Количество изменено: 3 шт. (было 6)'],
   ],
   ['is no weight of a labelled bag', '2760357002507', 0, ['Чай 0.25', 'Количество не записано']],
-])('a quantity that is typed before its goods have come %s', async (_, scanned, present, outcome) => {
+])('a quantity that is typed before its product was found %s', async (_, scanned, present, outcome) => {
   const till = await openOffline({
     before: `addEventListener('DOMContentLoaded', () => { ${slowDatabaseScript} })`,
   });
@@ -271,7 +274,7 @@ test.each([
   expect([...lines, ...(await till.toasts())]).toEqual(outcome);
 });
 
-test('the goods that were scanned last are meant, whichever answer comes last', async () => {
+test('"+" changes the product that was scanned last, whichever answer comes last', async () => {
   const till = await openOffline({
     before: `addEventListener('DOMContentLoaded', () => { ${slowDatabaseScript} })`,
   });
@@ -287,7 +290,7 @@ test('the goods that were scanned last are meant, whichever answer comes last', 
   ]);
 });
 
-test('a quantity that is refused after its goods have come is asked anew', async () => {
+test('if the typed quantity is too large for the product that was found, the till asks for it again', async () => {
   const settings = { pos_block_sale_without_stock: true };
   const host = { getStoreSettings: settings };
   const till = await openOffline({
@@ -303,7 +306,7 @@ test('a quantity that is refused after its goods have come is asked anew', async
   expect(await cartLines(till)).toEqual([['Чай', 3]]);
 });
 
-test('goods scanned over a window that hides the receipt are named, others need no word', async () => {
+test('a notice names goods that were scanned while a window hides the receipt', async () => {
   const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   await till.scan(code);
   await till.run(`extraFunctionsModal.classList.add('show'); addToCart(${JSON.stringify(product(2))})`);
@@ -317,7 +320,7 @@ test('goods scanned over a window that hides the receipt are named, others need 
   expect(await till.toasts()).toEqual(['Добавлено: Чай']);
 });
 
-test('the next code is typed while the last one is looked up, and stays whole', async () => {
+test('the next code can be scanned while the last one is being looked up, and stays complete', async () => {
   const till = await openOffline();
   await till.run(slowDatabaseScript);
   await till.scan(code);
@@ -332,7 +335,7 @@ test('the next code is typed while the last one is looked up, and stays whole', 
   expect(await till.hostCalls('searchProductsOffline')).toContainEqual(['4870004110268']);
 });
 
-test('keys at a scanner’s speed reach the field whole and in order, whatever ends them', async () => {
+test('quickly typed keys reach the search field complete and in order, whatever comes after them', async () => {
   const till = await openOffline();
   const endings: [string, () => Promise<unknown>, string][] = [
     ['a pause', () => till.pass(100), 'Ab-12'],
@@ -358,7 +361,7 @@ test('keys at a scanner’s speed reach the field whole and in order, whatever e
   }
 });
 
-test('a long code is typed into the field a few times, not key by key, and its beginning is not searched', async () => {
+test('a long code gets into the search field in a few parts, not key by key, and its beginning is not searched', async () => {
   const till = await openOffline({ host: { getProductByBarcodeOffline: nothingFound } });
   await till.run(`window.inputs = 0; searchInput.addEventListener('input', () => inputs++)`);
   const long = 'Long-Code/'.repeat(10);
@@ -370,7 +373,7 @@ test('a long code is typed into the field a few times, not key by key, and its b
   expect(await till.run('inputs')).toBeLessThan(10);
 });
 
-test('a whole barcode is asked for before its Enter, and only that code gets the answer, only at once', async () => {
+test('a complete barcode is looked up before its Enter, and the result is used only for this code and only at once', async () => {
   const till = await openOffline();
   await till.run(`DesktopBridge.getProductByBarcodeOffline = async (code) => {
     spied.push(code);
@@ -380,7 +383,7 @@ test('a whole barcode is asked for before its Enter, and only that code gets the
   await till.type(milk, 5);
   expect(await till.spied()).toEqual([milk]);
   await till.press('Enter');
-  // Its first eight digits are a barcode of their own.
+  // The first eight digits of this code are a barcode, too.
   await till.scan(`${short}55`);
   await till.type(short, 5);
   await till.pass(150);
@@ -392,7 +395,7 @@ test('a whole barcode is asked for before its Enter, and only that code gets the
 test.each([
   ['goes', true, false],
   ['comes back', false, true],
-])('a code stays whole when the page’s focus %s in its middle', async (_, before, after) => {
+])("a scanned code stays complete if the page's focus %s in the middle of it", async (_, before, after) => {
   const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   await till.run(`void (document.hasFocus = () => ${before})`);
   await till.type(code.slice(0, 5), 5);
@@ -402,7 +405,7 @@ test.each([
   expect(await till.value('searchInput')).toBe('');
 });
 
-test('a scan behind a text that was typed is the code alone', async () => {
+test('a scan after typed text searches only the scanned code', async () => {
   const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   const bag = '2710404';
   for (const [typed, scanned] of [
@@ -413,11 +416,12 @@ test('a scan behind a text that was typed is the code alone', async () => {
     await till.pass(1000);
     await till.scan(scanned);
   }
-  // Here the computer stops in the middle of a code.
+  // Here the computer stops for a moment in the middle of a code.
   await till.type(code.slice(0, 4), 5);
   await till.pass(1000);
   await till.scan(code.slice(4));
-  // The payment window has caught the first keys of this one, and the page puts them there.
+  // The payment window has received the first digit of this code, and the page has moved it to the search
+  // field.
   await till.pass(1000);
   await till.run(`searchInput.value = '${code[0]}'`);
   await till.scan(code.slice(1));
@@ -427,7 +431,7 @@ test('a scan behind a text that was typed is the code alone', async () => {
   expect(await till.value('searchInput')).toBe('');
 });
 
-test('the payment waits for a typed code as it does for a scan', async () => {
+test('the payment window also waits until a typed code has been looked up', async () => {
   const till = await openOffline();
   await till.run(
     `cart = [${JSON.stringify(product(2))}]; renderCart(); _shiftLockActive = false; ${slowDatabaseScript}`,
@@ -436,10 +440,11 @@ test('the payment waits for a typed code as it does for a scan', async () => {
   await till.press('Enter');
   await till.press('F12');
   expect(await till.openWindows()).toEqual([]);
-  // She believes it open, and types what she was given.
+  // The cashier thinks that the payment window is open, and types the received sum.
   await till.scan('12000', 150);
   expect([await till.value('searchInput'), await till.run('waiting.length')]).toEqual(['', 1]);
-  // The answer comes in the middle of an amount: its end alone would be a smaller one.
+  // The answer comes while the cashier types a sum. If the window opened now, it would get only the last
+  // digits.
   await till.type('2', 150);
   await till.run(`answerLocal(${JSON.stringify(tea)})`);
   await till.type('5000', 150);
@@ -449,7 +454,7 @@ test('the payment waits for a typed code as it does for a scan', async () => {
   expect(await till.run('cart.length')).toBe(2);
 });
 
-test('behind an open quantity window every scan reaches the receipt whole', async () => {
+test('while the quantity window is open, each scan still adds its product', async () => {
   const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   await till.scan(code);
   await till.press('F4');
@@ -462,7 +467,7 @@ test('behind an open quantity window every scan reaches the receipt whole', asyn
   expect(await till.openWindows()).toEqual(['qtyModal']);
 });
 
-test('a loose bag whose code is read twice is one, and the next bag another', async () => {
+test('a bag without a label counts once if its code is read twice, and the next bag counts again', async () => {
   const loose = { ...localAnswer.product, unit: 'кг' };
   const till = await openOffline({ host: { getProductByBarcodeOffline: { success: true, product: loose } } });
   await till.run('storeSettings.pos_ask_weight_on_add = true');
@@ -480,7 +485,7 @@ test('a loose bag whose code is read twice is one, and the next bag another', as
   expect([questions.map(replaceNbsp), await cartLines(till)]).toEqual([['', '0.5 +'], [['Чай', 1]]]);
 });
 
-test('typing shows what fits; a pick or Enter ends the search for good', async () => {
+test('typing shows the products that match, and a choice or Enter ends the search', async () => {
   const markup = '<img src=x>';
   const milk = [product(1, { name: markup }), product(2, { price: 12890 })];
   const till = await openOffline({ host: { searchProductsOffline: { success: true, products: milk } } });
@@ -492,7 +497,7 @@ test('typing shows what fits; a pick or Enter ends the search for good', async (
   expect(await till.isShown('searchResults')).toBe(false);
   expect(await till.isShown('searchClearBtn')).toBe(false);
 
-  // An answer that comes after the text is gone must not open the list over the receipt.
+  // An answer that comes after the text was deleted must not open the list over the receipt.
   await till.run(
     `DesktopBridge.searchProductsOffline = () => new Promise((resolve) => (window.late = resolve))`,
   );
@@ -509,7 +514,8 @@ test('typing shows what fits; a pick or Enter ends the search for good', async (
   await expect.poll(() => till.isShown('searchResults')).toBe(true);
   expect(await till.value('searchInput')).toBe('сок');
 
-  // On a slow line nothing is to be seen yet: she presses again, and touches where the list was.
+  // On a slow connection nothing is visible yet. The cashier presses Enter again, or touches the place where
+  // the list was. So the list must be closed.
   await till.run(`clearProductSearch(); cart = []; renderCart(); ${slowDatabaseScript}
     DesktopBridge.searchProductsOffline = async () => (${JSON.stringify({ success: true, products: [tea] })})`);
   await till.type('чай');
@@ -524,7 +530,7 @@ test('typing shows what fits; a pick or Enter ends the search for good', async (
   await expect.poll(() => cartLines(till)).toEqual([['Чай', 1]]);
 });
 
-test('Enter in the payment window is not the search field’s', async () => {
+test('Enter in the payment window does not start a search', async () => {
   const till = await openOffline();
   await till.run(`searchInput.value = '${code}'; paymentModal.classList.add('show')`);
   await till.run(`handleSearchKeydown({ key: 'Enter', target: searchInput, preventDefault() {} })`);
@@ -532,7 +538,7 @@ test('Enter in the payment window is not the search field’s', async () => {
   expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([]);
 });
 
-test('a code that no catalogue has becomes a product, where the shop allows it', async () => {
+test('an unknown barcode becomes a new product, if the shop allows it', async () => {
   const till = await tills.open('online', {
     data: { storeSettings: { quick_add_product_enabled: true } },
     server: {
@@ -550,7 +556,7 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
   expect(await cartLines(till)).toEqual([['Новый', 1]]);
   await submitSearch('12345678901234');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
-  // A sum, typed where no payment was open.
+  // A sum that was typed into the search, because no payment window was open.
   await till.pass(3000);
   await till.type('2500');
   await till.press('Enter');
@@ -565,21 +571,22 @@ test('a code that no catalogue has becomes a product, where the shop allows it',
     }
     await till.press('Enter');
   };
-  // A torn barcode, typed as it is printed.
+  // A barcode from a torn label, typed in groups as it is printed.
   await typeGroups('4', '607046', '290011');
   await expect.poll(() => till.toasts()).toContain('Товар создан: Порванный');
-  // A sum, typed twice.
+  // A sum that was typed twice.
   await till.pass(3000);
   await typeGroups('5000', '5000');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
-  // Its price would be that of this one bag, for every weight.
+  // This label belongs to a bag of one weight. A new product would get the price of this bag for every
+  // weight.
   await till.pass(3000);
   await submitSearch('2799999012345');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
   expect(countRequests(till, '/api/pos/quick-add')).toBe(3);
 });
 
-test('a sum that is typed into the search sells no product whose barcode merely contains it', async () => {
+test('a sum that is typed into the search does not add a product whose barcode only contains these digits', async () => {
   const till = await openOffline({ host: { getProductByBarcodeOffline: nothingFound } });
   const setSearchResult = (name: string, barcode: string) =>
     till.run(`DesktopBridge.searchProductsOffline = async () =>
@@ -598,14 +605,14 @@ test('a sum that is typed into the search sells no product whose barcode merely 
       1,
     ]);
   }
-  // She types it once more: 25002500 would be a code.
+  // The cashier types the sum again. Both together, 25002500, would look like a barcode.
   await till.type('2500');
   expect(await till.value('searchInput')).toBe('2500');
   await till.press('Enter');
   await till.pass(100);
   await till.page.click('.search-result');
   expect(await cartLines(till)).toEqual([['Кофе', 1]]);
-  // By the end of its barcode, by a further code, and by a number in its name.
+  // A product is found by the end of its barcode, by another of its codes, and by a number in its name.
   await submitSearch('3405');
   await setSearchResult('Кофе', '4870004110251');
   await submitSearch('2500');
@@ -614,7 +621,7 @@ test('a sum that is typed into the search sells no product whose barcode merely 
   expect(await cartLines(till)).toEqual([['Кофе', 4]]);
 });
 
-test('what is typed while a number is looked up stays whole', async () => {
+test('digits that are typed while a number is being looked up stay complete', async () => {
   const till = await openOffline();
   await till.run(`cart = [${JSON.stringify(line(2))}]; _shiftLockActive = false; renderCart(); ${slowDatabaseScript}
     DesktopBridge.searchProductsOffline = async () =>
@@ -627,7 +634,7 @@ test('what is typed while a number is looked up stays whole', async () => {
   expect(await till.value('searchInput')).toBe('7002000');
 });
 
-test('a scanned code sells no product whose barcode merely contains it', async () => {
+test('a scanned code does not add a product whose barcode only contains it', async () => {
   const till = await openOffline({ host: { getProductByBarcodeOffline: nothingFound } });
   const setSearchResult = (barcode: string) =>
     till.run(`DesktopBridge.searchProductsOffline = async () =>
@@ -636,7 +643,7 @@ test('a scanned code sells no product whose barcode merely contains it', async (
   await till.scan('48700201');
   await expect.poll(() => till.toasts()).toEqual(['Товар не найден']);
   expect(await cartLines(till)).toEqual([]);
-  // A hand types the last digits, and some catalogues put zeros before a short code.
+  // A cashier may type only the last digits, and some product lists put zeros before a short code.
   await till.type('2345');
   await till.press('Enter');
   await expect.poll(() => cartLines(till)).toEqual([['Товар 3', 1]]);
@@ -645,7 +652,7 @@ test('a scanned code sells no product whose barcode merely contains it', async (
   await expect.poll(() => cartLines(till)).toEqual([['Товар 3', 2]]);
 });
 
-test('a marking code goes with its product, an unreadable one is told about', async () => {
+test('a marking code is stored with its product, and an unreadable one is reported', async () => {
   const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   const scanByCable = async (text: string) => {
     await till.run(`posDeliverScannedCode(${JSON.stringify(text)}, 'serial')`);
@@ -664,7 +671,7 @@ test('a marking code goes with its product, an unreadable one is told about', as
   );
   expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([[code], [code]]);
 
-  // Several products under one GTIN: the picked one takes the code.
+  // Several products have the same barcode. The chosen product gets the marking code.
   await till.run(`
     DesktopBridge.getProductByBarcodeOffline = async () => (${JSON.stringify(nothingFound)});
     DesktopBridge.searchProductsOffline = async () => ({
@@ -675,14 +682,14 @@ test('a marking code goes with its product, an unreadable one is told about', as
   expect(await till.run('cart[2].mark_code')).toBe(markCode.replace('abc', 'xyz'));
 });
 
-test('a link from a pack is no product, and nobody is asked for it', async () => {
+test('a link from a QR code on a pack is not looked up as a product', async () => {
   const till = await openOffline();
   await till.run(`posDeliverScannedCode('https://promo.example.kz/win?x=1', 'serial')`);
   expect(await till.toasts()).toEqual([expect.stringContaining('рекламный QR-код (promo.example.kz)')]);
   expect(await till.hostCalls('getProductByBarcodeOffline')).toEqual([]);
 });
 
-test('the price check shows the price, logs it and sells nothing', async () => {
+test('the price check shows the price, logs it and adds nothing to the receipt', async () => {
   const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
   await till.run(
     `cart = [${JSON.stringify(line(2, { name: 'Сок' }))}]; selectItem(0); togglePriceCheckMode()`,
@@ -697,7 +704,7 @@ test('the price check shows the price, logs it and sells nothing', async () => {
   await till.pass(200);
   expect(await till.openWindows()).toEqual([]);
   expect([await cartLines(till), await till.run('selectedIndex')]).toEqual([[['Сок', 1]], 0]);
-  // The answer comes when she sells again.
+  // The answer comes after the cashier has ended the price check.
   await till.run(slowDatabaseScript);
   await till.scan(code);
   await till.run(`togglePriceCheckMode(); answerLocal(${JSON.stringify(tea)})`);
@@ -708,7 +715,7 @@ test('the price check shows the price, logs it and sells nothing', async () => {
   expect(checks[0]).toMatchObject([{ product_id: 1, product_name: 'Чай', price: 90, cashier_id: 7 }]);
 });
 
-test('the price check tells what the customer will pay', async () => {
+test('the price check shows the price that the customer will pay', async () => {
   const till = await openOffline({
     host: { getStoreSettings: { ofd_provider: 'none', pos_rounding_mode: '5up' } },
   });
@@ -728,7 +735,7 @@ test('the price check tells what the customer will pay', async () => {
       price,
       note,
     ]);
-    // The receipt is the measure.
+    // The receipt must show the same price.
     await till.run(`cart = []; addToCart(${JSON.stringify(checked)})`);
     expect(price).toContain(await till.text('totalAmount'));
   }

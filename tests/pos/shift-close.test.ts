@@ -1,4 +1,4 @@
-/** The shift is handed in once, whatever becomes of the answers, and never opens again by itself. */
+/** A shift is closed once, even if answers get lost, and does not open again by itself. */
 import { describe, expect, test } from 'vitest';
 import { type Client, createClient } from '../../practice-shop/client.ts';
 import type { Settings } from '../../practice-shop/settings.ts';
@@ -13,7 +13,7 @@ const CLOSE_SHIFT_PATH = '/api/shift/close';
 const parkedReceipt = { items: [{ product_id: 1, quantity: 1, price: 480 }] };
 const CLEANUP_METHODS = ['clearSyncedSales', 'clearLastOnlineCashier', 'closeLocalShift'];
 
-/** A shift with 15 200 ₸ in the drawer. */
+/** Opens a shift with 15 200 ₸ in the drawer. */
 async function openShiftWithCash(_: unknown, cashier: Client): Promise<void> {
   await cashier.post('/api/shift/open');
   await cashier.post('/api/shift/cash-in', { amount: 15_200, comment: 'Размен' });
@@ -29,7 +29,7 @@ async function openCloseWizard(
   return till;
 }
 
-/** The wizard with a typed sum, one press before the end. */
+/** Opens the wizard and types the counted sum, so that only the last button is left to press. */
 async function openCountedWizard(desktop = true): Promise<ShiftTill> {
   const till = await openCloseWizard({ desktop, settings: { pos_skip_salary_step: true } });
   await till.page.keyboard.type('15200');
@@ -41,7 +41,7 @@ const calledMethods = async (till: ShiftTill, names: string[]) =>
     .map(([name]) => name as string)
     .filter((name) => names.includes(name));
 
-test('a day ends: salary, notes by keyboard, the figures, the paper, the way out', async () => {
+test('a shift ends with the salary, the counted banknotes, the sums, the printed report and the exit', async () => {
   const till = await openCloseWizard();
   for (const key of '5000') await till.page.click(`#salaryNumpad .number-key:text-is("${key}")`);
   await till.page.dblclick('#salaryNextBtn');
@@ -52,7 +52,7 @@ test('a day ends: salary, notes by keyboard, the figures, the paper, the way out
   await till.page.keyboard.press('Enter');
   await till.page.keyboard.type('2');
   expect(await till.text('billsGrandTotal')).toBe('10 000 ₸');
-  // No key closes the shift.
+  // No key of the keyboard closes the shift.
   await till.page.keyboard.press('Tab');
   expect(await till.openWindows()).toEqual(['closeShiftModal']);
 
@@ -87,7 +87,7 @@ test('a day ends: salary, notes by keyboard, the figures, the paper, the way out
     ]),
   );
 
-  // Whatever was armed or is asked now: the shift stays closed.
+  // Neither timers nor new checks may open the shift again.
   await till.page.keyboard.press('Escape');
   await till.run('checkCurrentShift()');
   await till.pass(300_000);
@@ -101,7 +101,7 @@ test('a day ends: salary, notes by keyboard, the figures, the paper, the way out
   expect((await calledMethods(till, ['logout', 'exitApp'])).at(-1)).toBe('exitApp');
 });
 
-test('in a browser the paper goes to the print dialog, and one way leads out', async () => {
+test('a browser prints the report through its dialog, and has only one button to leave the page', async () => {
   const till = await openCountedWizard(false);
   // Some servers send their sums as texts.
   await till.page.route(`**${CLOSE_SHIFT_PATH}`, async (route) => {
@@ -119,7 +119,7 @@ test('in a browser the paper goes to the print dialog, and one way leads out', a
   expect(till.sent('/api/session/logout', 'POST')).toBe(0);
 });
 
-test('a program that can’t close itself leads to the cashier page, with no session left', async () => {
+test("if the program can't close itself, it opens the cashier page without a session", async () => {
   const till = await openCountedWizard();
   await till.run(`hostAnswers.exitApp = hostAnswers.logout = hostAnswers.clearSyncedSales = 'fails'`);
   await till.page.click('#closeShiftBtn');
@@ -130,19 +130,22 @@ test('a program that can’t close itself leads to the cashier page, with no ses
 });
 
 describe('the answer to the close gets lost', () => {
-  test.each(['lost-answer', 'cut-body', 'not-json', 'head-only'] as const)('%s', async (fault) => {
-    const till = await openCountedWizard();
-    till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault });
-    await till.page.click('#closeShiftBtn');
-    await till.until(`said.includes('Смена успешно закрыта')`, 1000);
-    expect(await calledMethods(till, CLEANUP_METHODS)).toEqual(CLEANUP_METHODS);
-    expect(await till.run('currentShift')).toBe(null);
-    await till.until(`location.pathname === '/login'`, 1000);
-    expect(till.sent('/api/session/logout', 'POST')).toBe(1);
-    expect(till.shifts()).toHaveLength(1);
-  });
+  test.each(['lost-answer', 'cut-body', 'not-json', 'head-only'] as const)(
+    'the till finds out that the shift is closed: %s',
+    async (fault) => {
+      const till = await openCountedWizard();
+      till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault });
+      await till.page.click('#closeShiftBtn');
+      await till.until(`said.includes('Смена успешно закрыта')`, 1000);
+      expect(await calledMethods(till, CLEANUP_METHODS)).toEqual(CLEANUP_METHODS);
+      expect(await till.run('currentShift')).toBe(null);
+      await till.until(`location.pathname === '/login'`, 1000);
+      expect(till.sent('/api/session/logout', 'POST')).toBe(1);
+      expect(till.shifts()).toHaveLength(1);
+    },
+  );
 
-  test('in a browser the way out leads to the administrator’s session, even when that answer is lost', async () => {
+  test("a browser returns to the administrator's session, even if the answer to that request is lost, too", async () => {
     const till = await openCountedWizard(false);
     till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'lost-answer' });
     till.shop.misbehave({ path: '/pos/cashier-logout', fault: 'silence' });
@@ -151,7 +154,7 @@ describe('the answer to the close gets lost', () => {
     expect(till.sent('/pos/cashier-logout', 'POST')).toBe(1);
   });
 
-  test('and the shop is gone: the till finds out when it is back', async () => {
+  test("and the shop can't be reached: the till finds out the result when the shop answers again", async () => {
     const till = await openCountedWizard();
     till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'lost-answer' });
     till.shop.misbehave({ path: CURRENT_SHIFT_PATH, fault: 'html-502' });
@@ -165,7 +168,7 @@ describe('the answer to the close gets lost', () => {
     expect(till.shifts()).toHaveLength(1);
   });
 
-  test('and the cashier presses again', async () => {
+  test('and the cashier presses the button again: the till reports the closed shift', async () => {
     const till = await openCountedWizard();
     till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'lost-answer' });
     till.shop.misbehave({ path: CURRENT_SHIFT_PATH, fault: 'html-502' });
@@ -176,7 +179,7 @@ describe('the answer to the close gets lost', () => {
     await till.until(`said.includes('Смена успешно закрыта')`);
   });
 
-  test('the request itself was lost: the shift is still open, and a second press closes it', async () => {
+  test('or the request itself is lost: the shift is still open, and a second press closes it', async () => {
     const till = await openCountedWizard();
     till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'silence', times: 1 });
     await till.page.click('#closeShiftBtn');
@@ -197,23 +200,26 @@ test.each([
     { path: CURRENT_SHIFT_PATH, fault: 'slow', delay: 500, times: 1 },
   ],
   ['answered while the close is not', { path: CLOSE_SHIFT_PATH, fault: 'slow', delay: 1500 }],
-] as const)('a check %s neither brings the shift back nor opens a new one', async (_, slow) => {
-  const till = await openCountedWizard();
-  till.shop.misbehave(slow);
-  if (slow.path === CURRENT_SHIFT_PATH) await till.run('void checkCurrentShift()');
-  await till.page.click('#closeShiftBtn');
-  await expect.poll(() => till.shifts()[0]!.closed_at).toBeTruthy();
-  if (slow.path === CLOSE_SHIFT_PATH) {
+] as const)(
+  'when a shift is closed, a check %s neither brings it back nor opens a new one',
+  async (_, slow) => {
+    const till = await openCountedWizard();
+    till.shop.misbehave(slow);
+    if (slow.path === CURRENT_SHIFT_PATH) await till.run('void checkCurrentShift()');
+    await till.page.click('#closeShiftBtn');
+    await expect.poll(() => till.shifts()[0]!.closed_at).toBeTruthy();
+    if (slow.path === CLOSE_SHIFT_PATH) {
+      await till.run('checkCurrentShift()');
+      expect(await till.openWindows()).toEqual(['closeShiftModal']);
+    }
+    await till.until(`shiftReceiptModal.classList.contains('show')`);
     await till.run('checkCurrentShift()');
-    expect(await till.openWindows()).toEqual(['closeShiftModal']);
-  }
-  await till.until(`shiftReceiptModal.classList.contains('show')`);
-  await till.run('checkCurrentShift()');
-  await till.pass(300_000);
-  expect(await till.run('currentShift')).toBe(null);
-  expect(await till.openWindows()).toEqual(['shiftReceiptModal']);
-  expect(till.shifts()).toHaveLength(1);
-});
+    await till.pass(300_000);
+    expect(await till.run('currentShift')).toBe(null);
+    expect(await till.openWindows()).toEqual(['shiftReceiptModal']);
+    expect(till.shifts()).toHaveLength(1);
+  },
+);
 
 describe('in a browser another tab has signed in another cashier', () => {
   const OTHER_SHIFT_NOTICE =
@@ -229,7 +235,7 @@ describe('in a browser another tab has signed in another cashier', () => {
   test.each<[string, () => Promise<ShiftTill>, string]>([
     ['before the count', () => tills.open({ before: openShiftWithCash }), '#shiftTab'],
     ['during it', () => openCountedWizard(false), '#closeShiftBtn'],
-  ])('%s: that one’s shift is named, and stays open', async (_, open, key) => {
+  ])("%s: the till names the other cashier's shift and leaves it open", async (_, open, key) => {
     const till = await open();
     await signInAlia(till);
     await till.page.click(key);
@@ -240,7 +246,7 @@ describe('in a browser another tab has signed in another cashier', () => {
     ]);
   });
 
-  test('her own shift closes, though the page knows it by another number', async () => {
+  test("the cashier's own shift can be closed, even if the page knows it by another id", async () => {
     const till = await tills.open({ before: openShiftWithCash });
     await till.until('currentShift?.id === 1');
     await till.run('currentShift.id = 7');
@@ -249,7 +255,7 @@ describe('in a browser another tab has signed in another cashier', () => {
   });
 });
 
-test('nothing is sold while the answer is awaited, even if the wizard was left', async () => {
+test('nothing can be sold while the till waits for the answer, even if the cashier has left the wizard', async () => {
   const till = await openCountedWizard();
   till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'slow', delay: 1500 });
   await till.page.click('#closeShiftBtn');
@@ -260,9 +266,9 @@ test('nothing is sold while the answer is awaited, even if the wizard was left',
   await till.until(`shiftReceiptModal.classList.contains('show')`);
 });
 
-test('a close that was left before its request went out does not overtake the next sale', async () => {
+test('if the cashier leaves before the request is sent, the shift is not closed during the next sale', async () => {
   const till = await openCountedWizard();
-  // On a weak line the last look at the held receipts takes seconds.
+  // On a slow connection the last check for parked receipts takes seconds.
   await till.run(`window.loadPendingReceipts = () => new Promise((resolve) => (window.answerHeld = resolve));
     void (window.closing = closeShift())`);
   await till.until('Boolean(window.answerHeld)');
@@ -278,7 +284,7 @@ test('a close that was left before its request went out does not overtake the ne
   ]).toEqual([0, [true, false]]);
 });
 
-test('a scan does not press the button that was pressed too early', async () => {
+test('a scan does not press the button that the cashier has pressed before', async () => {
   const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
   await till.page.click('#closeShiftBtn');
   await till.until('said.length > 0');
@@ -290,7 +296,7 @@ test('a scan does not press the button that was pressed too early', async () => 
   expect(till.sent(CLOSE_SHIFT_PATH, 'POST')).toBe(0);
 });
 
-describe('what is recorded as counted', () => {
+describe('the counted cash', () => {
   const selectBillScript = (denomination: number) =>
     `switchShiftTab('bills'); selectBillInput(${denomination})`;
   const showSumScript = `switchShiftTab('amount')`;
@@ -311,7 +317,7 @@ describe('what is recorded as counted', () => {
     ],
     ['an empty drawer, as a sum', ['0'], 0, '{}'],
     ['an empty drawer, by notes', [selectBillScript(500), '0'], 0, '{"500":0}'],
-  ])('%s', async (_, steps, closing_cash, bill_counts) => {
+  ])('is stored correctly: %s', async (_, steps, closing_cash, bill_counts) => {
     const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
     for (const step of steps) await (/^\d/.test(step) ? till.type(step) : till.run(step));
     expect(await till.run(`closeShiftBtn.classList.contains('btn-inactive')`)).toBe(false);
@@ -320,7 +326,7 @@ describe('what is recorded as counted', () => {
     expect(till.shifts()[0]).toMatchObject({ closing_cash, bill_counts });
   });
 
-  test('a count that was taken back leaves no sum, and no sum is not 0', async () => {
+  test('is missing after a count was taken back, and a missing sum does not count as 0', async () => {
     const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
     await till.run(
       `billStep(500, 1); ${showSumScript}; ${selectBillScript(500)}; billStep(500, -1); closeShift()`,
@@ -331,7 +337,7 @@ describe('what is recorded as counted', () => {
   });
 });
 
-test('what the server has not got yet keeps the shift open, before the count and after it', async () => {
+test('unsent sales and refunds prevent the closing of the shift, before the count and after it', async () => {
   const till = await tills.open({
     desktop: true,
     before: openShiftWithCash,
@@ -352,7 +358,7 @@ test('what the server has not got yet keeps the shift open, before the count and
     expect((await till.said()).at(-1)).toContain(`данные: ${text}.`);
   }
 
-  // They are counted once the upload has ended, not while it runs.
+  // The till counts them after the upload has ended, not while it runs.
   await till.run(`DesktopBridge.forceSyncAll = async () => {
     await fetch('/api/health');
     hostAnswers.getAllUnsyncedCounts = { sales: 0, refunds: 0 };
@@ -373,11 +379,11 @@ test('what the server has not got yet keeps the shift open, before the count and
 });
 
 test.each([
-  // The line was away all morning, so the server's shift began after it.
+  // The connection was lost all morning, so the server's shift began after this sale.
   ['of this day', 8, 0],
   ['of this shift', 26, 30],
 ])(
-  'what the server will not take keeps no shift open, but is named: a sale %s',
+  'refused records do not prevent the closing of the shift, but a notice names them: a sale %s',
   async (_, soldAgo, openedAgo) => {
     const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
     const refusedRecord = {
@@ -413,7 +419,7 @@ test.each([
   },
 );
 
-test('an open receipt is not dropped without a question', async () => {
+test('the till asks before it closes a shift and drops an open receipt', async () => {
   const till = await tills.open({ desktop: true, before: openShiftWithCash });
   await till.until('currentShift?.id === 1');
   await till.run(`cart = ${JSON.stringify([line(1), line(2)])}; renderCart()`);
@@ -424,7 +430,7 @@ test('an open receipt is not dropped without a question', async () => {
   await till.page.click('#exitConfirmGoBtn >> text=Закрыть смену');
   await till.until(`closeShiftModal.classList.contains('show')`);
 
-  // Who thinks better of it still has the receipt, and the same window then leads out again.
+  // After "Отмена" the receipt is still there, and the same window can be used for the exit.
   await till.pass(1000);
   await till.page.getByRole('button', { name: 'Отмена' }).click();
   await till.run('exitPos()');
@@ -434,8 +440,8 @@ test('an open receipt is not dropped without a question', async () => {
   await till.page.waitForURL('**/login');
 });
 
-describe('the shop refuses the close', () => {
-  test.each(['refuse', 'login-redirect'] as const)('the session has ended: %s', async (fault) => {
+describe('the shop refuses to close the shift', () => {
+  test.each(['refuse', 'login-redirect'] as const)('because the session has ended: %s', async (fault) => {
     const till = await openCountedWizard();
     till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault, status: 401 });
     await till.page.click('#closeShiftBtn');
@@ -446,7 +452,7 @@ describe('the shop refuses the close', () => {
     expect(await calledMethods(till, CLEANUP_METHODS)).toEqual([]);
   });
 
-  test('operations appeared, or there were none', async () => {
+  test('because the shift has new operations, or has none any more', async () => {
     const till = await tills.open({ desktop: true, before: (_, cashier) => cashier.post('/api/shift/open') });
     await till.until('currentShift?.id === 1');
     await till.run('showCloseShiftModal()');
@@ -454,7 +460,7 @@ describe('the shop refuses the close', () => {
     const { body } = await till.cashier.post('/api/shift/cash-in', { amount: 700 });
     expect(body.success).toBe(true);
     await till.page.click('#closeShiftBtn');
-    // The wizard begins anew, with the salary.
+    // The wizard begins again with the salary.
     await till.until(`document.getElementById('shiftStep-salary').classList.contains('active')`);
     expect((await till.said()).at(-1)).toBe('В смене появились операции — пересчитайте наличные');
 
@@ -468,9 +474,9 @@ describe('the shop refuses the close', () => {
     expect(await till.text('scStatusOk')).toBe('Расхождений нет');
   });
 
-  test('a held receipt that was sold on this computer is cleared away once, then the cashier decides', async () => {
+  test('because of parked receipts: the till removes those that it has sold, and the cashier decides about the others', async () => {
     const till = await openCountedWizard();
-    // The till's own look at the list fails, so only the refusal tells of them.
+    // The till can't load the list, so only the refusal names these receipts.
     till.shop.misbehave({ path: '/api/pos/pending-receipts', fault: 'refuse' });
     await till.run(`hostAnswers.getPendingReceiptsOffline.receipts =
       [{ id: 51, server_id: 1, synced: 2 }, { id: 52, server_id: 77, synced: 2 }]`);
@@ -486,7 +492,7 @@ describe('the shop refuses the close', () => {
     expect(till.sent(CLOSE_SHIFT_PATH, 'POST')).toBe(2);
     expect(await till.text('pendBlockList')).toMatch(/^ОТЛ-1 · 1 поз\. · 480 ₸ · \d\d:\d\dОТЛ-2/);
 
-    // Without the script of the held receipts the buttons do nothing.
+    // Without the script for parked receipts the buttons do nothing.
     await till.run('_doDeletePendingReceipt = undefined');
     await till.page.click('.pend-block-row button');
     expect(till.sent('/api/pos/pending-receipt/1', 'DELETE')).toBe(0);
@@ -509,26 +515,26 @@ describe('the shop refuses the close', () => {
   });
 });
 
-describe('the wizard', () => {
+describe('the wizard that closes the shift', () => {
   test.each<[Partial<Settings>, string, string]>([
     [{}, 'shiftStep-salary', 'shiftButtonsSalary'],
     [{ pos_auto_closing_cash: true }, 'shiftStep-salary', 'shiftButtonsSalary'],
     [{ pos_skip_salary_step: true }, 'shiftStep-count', 'shiftButtonsCount'],
     [{ pos_skip_salary_step: true, pos_auto_closing_cash: true }, 'shiftStep-confirm', 'shiftButtonsCount'],
-  ])('begins as the shop wants it: %o', async (settings, panel, buttons) => {
+  ])("begins with the step that the shop's settings require: %o", async (settings, panel, buttons) => {
     const till = await openCloseWizard({ settings });
     const shown = `[...closeShiftModal.querySelectorAll('.shift-panel, .docked-row')]
       .filter((part) => part.getClientRects().length).map((part) => part.id)`;
     expect(await till.run(shown)).toEqual([panel, buttons]);
 
     if (!settings.pos_auto_closing_cash) return;
-    // Nothing to count: from here one press hands the shift in.
+    // There is nothing to count, so one press closes the shift.
     await till.page.click(`#${buttons} .btn-corner`);
     await till.until(`shiftReceiptModal.classList.contains('show')`);
     expect(till.shifts()[0]).toMatchObject({ closing_cash: 15_200, bill_counts: '{}' });
   });
 
-  test('does not open over unsent sales or held receipts, nor a second time over a count', async () => {
+  test('does not open while there are unsent sales or parked receipts, and does not start again during a count', async () => {
     const till = await tills.open({
       desktop: true,
       before: openShiftWithCash,
@@ -569,7 +575,7 @@ describe('the wizard', () => {
     expect(await calledMethods(till, ['forceSyncAll'])).toHaveLength(4);
   });
 
-  test('stays away when the cashier left it while it was being prepared', async () => {
+  test('does not open if the cashier has cancelled it while it was being prepared', async () => {
     const till = await tills.open({ desktop: true, before: openShiftWithCash });
     await till.until('currentShift?.id === 1');
     await till.run('DesktopBridge.forceSyncAll = () => new Promise((done) => (window.sent = done))');
@@ -586,7 +592,7 @@ describe('the wizard', () => {
     expect(await till.openWindows()).toEqual(['closeShiftModal']);
   });
 
-  test('waits for a salary that is being booked, and closes nothing once it was left', async () => {
+  test('waits for a salary that is being booked, and does not close the shift if the cashier has left', async () => {
     const till = await openCloseWizard({ settings: { pos_auto_closing_cash: true } });
     till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'slow', delay: 1000 });
     await till.type('3000');
@@ -598,7 +604,7 @@ describe('the wizard', () => {
     expect(till.sent(CLOSE_SHIFT_PATH, 'POST')).toBe(0);
   });
 
-  test('says of a salary without an answer that it may be booked, and books it once', async () => {
+  test('tells that a salary without an answer may be booked, and books it once', async () => {
     const till = await openCloseWizard();
     await till.type('3000');
     till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'head-only', times: 1 });
@@ -612,7 +618,7 @@ describe('the wizard', () => {
     ]);
   });
 
-  test('knows a salary that was taken already, and hears of one that it does not know', async () => {
+  test('shows a salary that was already taken, even if the page did not know about it', async () => {
     const till = await openCloseWizard();
     await till.cashier.post('/api/shift/cash-out', {
       amount: 5000,
@@ -635,7 +641,7 @@ describe('the wizard', () => {
   });
 });
 
-test('notes are counted by touch and keys', async () => {
+test('banknotes can be counted by touch and on the keyboard', async () => {
   const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
   await till.run(`switchShiftTab('bills')`);
   const noteCount = (denomination: number) => till.value(`bill_${denomination}`);

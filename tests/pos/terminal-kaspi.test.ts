@@ -1,4 +1,4 @@
-/** A Kaspi terminal charges once, whatever becomes of its answers. */
+/** A Kaspi terminal charges the customer once, even if its answers get lost. */
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { ShiftTillOptions } from './shift-till.ts';
 import { openTerminalTill, type TerminalTill } from './terminal-till.ts';
@@ -24,7 +24,7 @@ async function startPayment(options?: ShiftTillOptions, prepare?: (till: Termina
 const countPaymentRequests = ({ kaspi }: TerminalTill) =>
   kaspi.asked.filter((path) => path === '/v2/payment').length;
 
-/** The one charge is on the one sale. */
+/** Waits for the end of the sale. There must be one charge, and one sale with the number of this charge. */
 async function expectOneCharge(till: TerminalTill) {
   await till.until('cart.length === 0 && !isProcessingSale', 100);
   expect(till.kaspi.ledger).toMatchObject([{ amount: 5000 }]);
@@ -34,7 +34,7 @@ async function expectOneCharge(till: TerminalTill) {
 }
 
 test.each([true, false])(
-  'the sale waits for the customer, and nothing takes its windows away (in the program: %s)',
+  "the sale waits for the customer's card, and no key closes its windows (in the program: %s)",
   async (desktop) => {
     const till = await startPayment({ desktop });
     expect((await till.see(WAITING_TEXT)).text).toContain('5 000₸');
@@ -62,7 +62,7 @@ describe('goods that are scanned while a card is awaited', () => {
   const INCOMPLETE_NOTICE = 'Чек нового покупателя может быть неполным — сверьте его с товарами';
   const NEXT_RECEIPT_NOTICE = 'Отсканированное войдёт в следующий чек';
   const furtherBarcodes = ['4600000000015', '4600000000022'];
-  /** Some scanners are no quicker than a hand. */
+  /** Some scanners type as slowly as a person. */
   const scanByKeys = (till: TerminalTill, code: string) => till.scan(code, 90);
   const scanByCable = (till: TerminalTill, code: string) =>
     till.run(`posDeliverScannedCode(${JSON.stringify(code)}, 'serial')`);
@@ -72,7 +72,7 @@ describe('goods that are scanned while a card is awaited', () => {
   test.each([
     ['kaspi', scanByKeys],
     ['halyk', scanByCable],
-  ] as const)('are the next customer’s, but what he is just paying for (%s)', async (bank, scan) => {
+  ] as const)('go to the next receipt, except products that are just being paid (%s)', async (bank, scan) => {
     const till = await openTerminalTill(tills, {
       before({ db }) {
         const add = db.prepare('INSERT INTO product_codes SELECT ?, id FROM products WHERE barcode = ?');
@@ -98,7 +98,7 @@ describe('goods that are scanned while a card is awaited', () => {
     expect(await cartQuantities(till)).toEqual([[BREAD_BARCODE, 1]]);
     expect(await till.toasts()).not.toContain(NEXT_RECEIPT_NOTICE);
     expect(till.sales()).toMatchObject([{ total: 5000 }]);
-    // It still lacks the milk, and she scans on without looking.
+    // The next receipt still lacks the milk, and the cashier continues to scan without looking.
     await till.scan(BREAD_BARCODE);
     expect(await till.toasts()).toContain(INCOMPLETE_NOTICE);
     await till.press('F12');
@@ -106,11 +106,11 @@ describe('goods that are scanned while a card is awaited', () => {
     expect(await till.toasts()).not.toContain(INCOMPLETE_NOTICE);
   });
 
-  test('are refused at once when no sale comes of it, and that is told until the next receipt is paid', async () => {
+  test('are refused at once after a declined card, and a notice says so until the next receipt is paid', async () => {
     const till = await startPayment({}, ({ kaspi }) => kaspi.customer('decline'));
     await till.see('Недостаточно средств');
     await till.scan(BREAD_BARCODE);
-    // She is asked whether he has paid after all, and scans on.
+    // The till asks whether the customer has paid without the terminal, and the cashier continues to scan.
     await till.choose('Без терминала');
     await till.see('Клиент оплатил картой?');
     await till.scan(MILK_BARCODE);
@@ -119,7 +119,7 @@ describe('goods that are scanned while a card is awaited', () => {
     await till.idle();
     expect(await till.toasts()).toEqual([INCOMPLETE_NOTICE]);
     expect(await cartQuantities(till)).toEqual([[MILK_BARCODE, 10]]);
-    // The same customer pays in another way, and takes his time.
+    // The same customer pays in cash after a long pause.
     await till.press('Escape');
     await till.pass(20_000);
     await till.pay('cash');
@@ -131,7 +131,7 @@ describe('goods that are scanned while a card is awaited', () => {
     expect(await till.toasts()).not.toContain(INCOMPLETE_NOTICE);
   });
 
-  test('are not reported as missing when a scanner without Enter reads a loyalty card', async () => {
+  test('are not reported as missing if a scanner without Enter has only read a loyalty card', async () => {
     const till = await startPayment();
     await till.see(WAITING_TEXT);
     for (const [code, notice] of [
@@ -145,7 +145,7 @@ describe('goods that are scanned while a card is awaited', () => {
     }
   });
 
-  test('are told from his by their own codes, where they have any', async () => {
+  test('are distinguished from the paid goods by their own codes, if they have any', async () => {
     const till = await startPayment();
     await till.see(WAITING_TEXT);
     const markCode = (serial: string) => `010${MILK_BARCODE}21${serial}93abcd`;
@@ -166,7 +166,7 @@ describe('goods that are scanned while a card is awaited', () => {
       expect([code, (await till.toasts()).includes(INCOMPLETE_NOTICE)]).toEqual([code, isHis]);
       await till.run(`endToasts('paid')`);
     }
-    // He takes his time, and each refusal is told for a minute.
+    // The customer takes a long time to pay, and each refusal is shown for a minute.
     for (const pause of [0, 50_000]) {
       await till.pass(pause);
       await scanByCable(till, MILK_BARCODE);
@@ -176,7 +176,7 @@ describe('goods that are scanned while a card is awaited', () => {
   });
 });
 
-test('only the card part goes to the terminal, and only for goods that the shop will sell', async () => {
+test('the terminal gets only the card part of a payment, and only if the shop can sell the goods', async () => {
   const refusal = { path: '/api/pos/sale/precheck', fault: 'refuse', times: 1 } as const;
   const till = await startPayment({ desktop: false }, ({ shop }) =>
     shop.misbehave({ ...refusal, status: 409, body: { error: 'Нет товара' } }),
@@ -195,7 +195,7 @@ test('only the card part goes to the terminal, and only for goods that the shop 
   expect(till.kaspi.ledger.map(({ amount }) => amount)).toEqual([3800, 3800]);
 });
 
-test('a decline may be repeated at once, or paid without the terminal', async () => {
+test('after a declined card the payment can be repeated at once, or made without the terminal', async () => {
   const till = await startPayment({}, ({ kaspi }) => kaspi.customer('decline'));
   expect((await till.see('Недостаточно средств')).buttons).toEqual([
     'Повторить',
@@ -206,12 +206,12 @@ test('a decline may be repeated at once, or paid without the terminal', async ()
   await till.idle();
   await till.pay('kaspi');
   await till.choose('Без терминала');
-  // "Да, оплатил" has come up under the finger of a slow hand.
+  // "Да, оплатил" has appeared under the finger. The second half of a slow double touch must not press it.
   await till.see('Клиент оплатил картой?');
   await till.pass(450);
   await till.page.mouse.down();
   await till.page.mouse.up();
-  // The card may be declined there, too.
+  // The card can also be declined without the terminal.
   await till.choose('Отмена');
   await till.choose('Без терминала');
   await till.choose('Да, оплатил');
@@ -222,7 +222,7 @@ test('a decline may be repeated at once, or paid without the terminal', async ()
   ]);
 });
 
-test('after «Повторить» the till says what to press, until that or something else is done', async () => {
+test('after «Повторить» a notice tells which button to press, until the cashier does something', async () => {
   const till = await startPayment({}, ({ kaspi }) => kaspi.customer('decline'));
   const REPEAT_NOTICE = 'Чтобы повторить оплату, нажмите «ОПЛАТА»';
   for (const next of ['void completeSale()', `selectPaymentMethod('cash')`, 'closePaymentModal()']) {
@@ -236,7 +236,7 @@ test('after «Повторить» the till says what to press, until that or so
   }
 });
 
-test('the end of the payment before is not taken for this one’s', async () => {
+test('the result of the payment before is not taken for the result of this one', async () => {
   const till = await startPayment({}, ({ kaspi }) => kaspi.customer('card'));
   await expectOneCharge(till);
   till.kaspi.customer('decline');
@@ -247,7 +247,7 @@ test('the end of the payment before is not taken for this one’s', async () => 
   expect(till.sales()).toHaveLength(1);
 });
 
-test('a cancelled payment is not followed by a second while it waits, and is recorded when it goes through', async () => {
+test('no second payment starts while a cancelled one is still open, and if the customer pays that one, it is recorded', async () => {
   const till = await startPayment({}, ({ kaspi }) => kaspi.misbehave({ path: '/v2/payment', fault: 'held' }));
   expect((await till.see('Подключение')).buttons).toEqual([]);
   await expect.poll(() => countPaymentRequests(till), { timeout: 10_000 }).toBe(1);
@@ -257,16 +257,16 @@ test('a cancelled payment is not followed by a second while it waits, and is rec
   await till.idle();
   await till.pay('kaspi');
   await till.see('ещё выполняется предыдущая операция');
-  // It is the one that stands there.
+  // The notice stays, because it is about the payment that the terminal still shows.
   expect((await till.toasts()).join()).toContain('Отмените оплату');
   await till.choose('Отменить');
-  // The customer takes as long as the terminal lets him.
+  // The customer pays as late as the terminal allows it.
   await till.pass(200_000);
   till.kaspi.act('qr');
   const { text } = await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
   expect(text).toContain('выберите «Безналичная», «Алатау Банк» и нажмите «Оплата»');
   await till.choose('Понятно');
-  // She tries whatever else there is, and doesn't give the money back.
+  // The cashier tries all other payment methods, and does not return the money.
   for (const by of ['cash', 'halyk'] as const) {
     await till.pay(by);
     await till.idle();
@@ -278,13 +278,13 @@ test('a cancelled payment is not followed by a second while it waits, and is rec
   await expectOneCharge(till);
 });
 
-test('a cancelled payment that goes through while the other bank is paid is given back at once', async () => {
+test('if a cancelled payment is paid, and then the other terminal as well, the till tells the cashier to return one', async () => {
   const till = await startPayment();
   await till.choose('Отменить');
   await till.idle();
   await till.pay('halyk');
   await expect.poll(() => till.halyk.asked, { timeout: 10_000 }).toContain('purchase');
-  // The sum still stands there.
+  // The first terminal still shows the sum.
   expect((await till.toasts()).join()).toContain('Отмените оплату и на терминале');
   till.kaspi.act('qr');
   await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
@@ -292,7 +292,7 @@ test('a cancelled payment that goes through while the other bank is paid is give
   await till.choose('Понятно');
   await till.until('cart.length === 0');
   expect((await till.toasts()).join()).toContain('заплатил дважды. Верните ему 5 000 ₸');
-  // The next customer has nothing to do with that.
+  // This must not affect the next customer.
   await till.pass(2000);
   await till.ring();
   await till.pay('cash');
@@ -300,7 +300,7 @@ test('a cancelled payment that goes through while the other bank is paid is give
   expect(till.sales()).toHaveLength(2);
 });
 
-test('an answer that was under way at the cancel still counts', async () => {
+test('an answer that was on its way during the cancellation still counts', async () => {
   const till = await startPayment({}, ({ kaspi }) => {
     kaspi.customer('qr');
     kaspi.misbehave({ path: '/v2/status', fault: 'held' });
@@ -315,7 +315,7 @@ test('an answer that was under way at the cancel still counts', async () => {
 test.each<[string, (till: TerminalTill) => unknown, string]>([
   ['is gone', ({ kaspi }) => kaspi.unplug(), 'Нет связи с терминалом'],
   ['answers without a status', ({ kaspi }) => kaspi.issue('Somebody'), 'Ожидание...'],
-])('a cancel is no end of a payment while the terminal %s', async (_, part, words) => {
+])('a cancellation does not end a payment while the terminal %s', async (_, part, words) => {
   const till = await startPayment();
   await till.see(WAITING_TEXT);
   await part(till);
@@ -332,7 +332,7 @@ test.each<[string, (till: TerminalTill) => unknown, string]>([
   expect([countPaymentRequests(till), till.sales().length]).toEqual([1, 1]);
 });
 
-test('what goes through after its customer has gone never pays for the next one', async () => {
+test('a payment that succeeds after its customer has left never pays for the next customer', async () => {
   const till = await startPayment();
   await till.choose('Отменить');
   await till.idle();
@@ -342,7 +342,7 @@ test('what goes through after its customer has gone never pays for the next one'
   till.kaspi.customer('card');
   await till.pay('kaspi');
   const { text } = await till.see('оплата ПРОШЛОГО покупателя на 5 000 ₸');
-  // He may have paid what still stood there.
+  // The new customer may have paid the sum that the terminal still showed.
   expect(text).toContain('заплатил нынешний покупатель, верните ему 5 000 ₸');
   await till.choose('Понятно');
   await till.idle();
@@ -352,7 +352,7 @@ test('what goes through after its customer has gone never pays for the next one'
   expect(till.sales()).toMatchObject([{ terminal_transaction_id: till.kaspi.ledger[1]!.number }]);
 });
 
-test('after a start without an answer nothing is sent again until the cashier has said so, seven seconds later', async () => {
+test('after a start without an answer the cashier can repeat the payment, but only after seven seconds', async () => {
   const till = await startPayment({}, ({ kaspi }) => {
     kaspi.customer('card');
     kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
@@ -434,7 +434,7 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
       await till.ring(11);
     },
   ],
-])('a start without an answer still stops a second charge after %s', async (_, meanwhile) => {
+])('a start without an answer still prevents a second charge after %s', async (_, meanwhile) => {
   const till = await startPayment({}, ({ kaspi }) =>
     kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 }),
   );
@@ -456,24 +456,27 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
       await till.choose('Повторить');
     },
   ],
-])('a payment that %s and that still runs is not recorded for more goods', async (what, end) => {
-  const till = await startPayment({}, ({ kaspi }) => {
-    if (what.includes('repeat')) kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
-  });
-  await end(till);
-  await till.idle();
-  await till.ring(1);
-  await till.pay('kaspi');
-  expect((await till.see('ещё выполняется предыдущая операция')).text).toContain(
-    'Речь о 5 000 ₸, а к оплате сейчас 5 500 ₸',
-  );
-  await till.choose('Клиент оплатил на терминале');
-  await till.choose('Понятно');
-  await till.idle();
-  expect(till.sales()).toEqual([]);
-});
+])(
+  'a payment that %s and that is still running is not recorded for a receipt with more goods',
+  async (what, end) => {
+    const till = await startPayment({}, ({ kaspi }) => {
+      if (what.includes('repeat')) kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
+    });
+    await end(till);
+    await till.idle();
+    await till.ring(1);
+    await till.pay('kaspi');
+    expect((await till.see('ещё выполняется предыдущая операция')).text).toContain(
+      'Речь о 5 000 ₸, а к оплате сейчас 5 500 ₸',
+    );
+    await till.choose('Клиент оплатил на терминале');
+    await till.choose('Понятно');
+    await till.idle();
+    expect(till.sales()).toEqual([]);
+  },
+);
 
-describe('after a power cut a free terminal says "wait" for ever, and', () => {
+describe('after a power cut a terminal always answers "wait", although it is free, and', () => {
   const UNKNOWN_END_NOTICE = 'прошлая операция (оплата на 5 000 ₸)';
 
   async function cutPower(till: TerminalTill) {
@@ -498,7 +501,7 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
       'with a clock that was set back',
       (till) => till.run('{ const now = Date.now; Date.now = () => now() - 86_400_000; }'),
     ],
-  ])('the same receipt may be charged again, from behind the lock, %s', async (_, meanwhile) => {
+  ])('the same receipt can be charged again after a short lock, %s', async (_, meanwhile) => {
     const till = await startPayment();
     await cutPower(till);
     await till.pay('kaspi');
@@ -513,7 +516,7 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
     await expectOneCharge(till);
   });
 
-  test('the next customers pay after one message', async () => {
+  test('the next customers can pay after a single message', async () => {
     const till = await startPayment();
     await cutPower(till);
     await till.empty();
@@ -573,7 +576,7 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
         await till.see('Деньги могли уже списаться');
       },
     ],
-  ])('a page that dies while %s leaves the next one to tell of the money', async (_, until) => {
+  ])('if the page is closed while %s, the next page still reports the payment', async (_, until) => {
     const till = await startPayment();
     await cutPower(till);
     await till.pass(300_000);
@@ -586,7 +589,7 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
     await till.choose('Понятно');
   });
 
-  test('a payment that was sent after a message had long stood unread is still waited for', async () => {
+  test('the till still waits for a payment that was sent after a message had been unread for a long time', async () => {
     const till = await startPayment();
     await cutPower(till);
     await till.empty();
@@ -605,7 +608,7 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
     expect(countPaymentRequests(till)).toBe(2);
   });
 
-  test('a refund may be repeated, from behind the lock', async () => {
+  test('a refund can be repeated after a short lock', async () => {
     const till = await startPayment({}, ({ kaspi }) => kaspi.customer('card'));
     await expectOneCharge(till);
     till.kaspi.customer();
@@ -621,7 +624,7 @@ describe('after a power cut a free terminal says "wait" for ever, and', () => {
   });
 });
 
-test('what the customer pays while the cashier waits for the lock is not charged again', async () => {
+test('a payment that the customer makes while the repeat button is locked is not charged again', async () => {
   const till = await startPayment();
   await till.see(WAITING_TEXT);
   await till.reload();
@@ -636,15 +639,15 @@ test('what the customer pays while the cashier waits for the lock is not charged
   expect(countPaymentRequests(till)).toBe(1);
 });
 
-test('"Проверить статус" finds a payment that has ended meanwhile, and says so when it finds nothing', {
+test('"Проверить статус" finds a payment that has succeeded meanwhile, and says so if it finds nothing', {
   timeout: 120_000,
 }, async () => {
   const till = await startPayment();
   await till.see(WAITING_TEXT);
-  // The page's clock runs as fast as the terminal answers.
+  // In each step the page's time moves on by a second, and the terminal answers.
   let seconds = 0;
   for (; (await till.shown())?.id === 'terminalWaitModal'; seconds++) await till.pass(1000);
-  // So long the terminal itself waits for a scan.
+  // The terminal itself waits so long for the customer.
   expect(seconds).toBeGreaterThan(180);
   expect((await till.see('Таймаут ожидания')).buttons[0]).toBe('Проверить статус');
   till.kaspi.act('qr');
@@ -659,14 +662,15 @@ test('"Проверить статус" finds a payment that has ended meanwhile
   await till.choose('Проверить статус');
   await till.see('Деньги могли уже списаться');
   await till.kaspi.plugIn();
-  // He pays while she reads: she must not take the sum in another way.
+  // The customer pays while the cashier reads the message. The cashier must not take the sum again in another
+  // way.
   for (let step = 0; step < 20; step += 1) await till.pass(500);
   await till.choose('Понятно');
   expect((await till.shown())?.text).toContain('оплата на 5 000 ₸ ПРОШЛА');
 });
 
 test.each([true, false])(
-  'a page that dies while the customer pays leaves word for the next, without a token (in the program: %s)',
+  'if the page is closed while the customer pays, the next page knows it, but no token is stored (in the program: %s)',
   async (desktop) => {
     const till = await startPayment({ desktop });
     await till.see(WAITING_TEXT);
@@ -685,7 +689,7 @@ test.each([true, false])(
 );
 
 test.each([true, false])(
-  'the next page goes on asking, so that nobody pays in cash as well (in the program: %s)',
+  'the next page continues to ask the terminal, so that nobody also pays in cash (in the program: %s)',
   async (desktop) => {
     const till = await startPayment({ desktop });
     await till.see(WAITING_TEXT);
@@ -694,7 +698,7 @@ test.each([true, false])(
     await till.hear('На терминале «Алатау Банк» ещё стоит оплата 5 000 ₸', 200);
     till.kaspi.act('card');
     const { text } = await till.see('оплата на 5 000 ₸ по прошлой попытке', 200);
-    // Whose it was, the page can't know.
+    // The page can't know whose payment this was.
     expect(text).not.toContain('ПРОШЛОГО покупателя');
     await till.choose('Понятно');
     await till.pay('cash');
@@ -703,11 +707,11 @@ test.each([true, false])(
   },
 );
 
-test('what another tab of the browser has recorded is not called unrecorded', async () => {
+test('a payment that another tab of the browser has recorded is not reported as unrecorded', async () => {
   const till = await startPayment({ desktop: false });
   await till.see(WAITING_TEXT);
   await till.reload();
-  // As the tab that waits for it does once its sale is paid.
+  // The other tab deletes this note when it has recorded its sale.
   await till.run(`localStorage.removeItem('posTerminalNotes:open')`);
   till.kaspi.act('card');
   const asked = till.kaspi.asked.length;
@@ -743,18 +747,21 @@ test.each<[string, (till: TerminalTill) => unknown, string[]]>([
         .run(kaspi.issue('Torvel-2').accessToken),
     ['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'],
   ],
-])('a token that %s is replaced unnoticed, here and on the server', async (_, spoil, asked) => {
-  const till = await startPayment({}, async (till) => {
-    till.kaspi.customer('card');
-    await spoil(till);
-  });
-  await expectOneCharge(till);
-  expect(till.kaspi.asked).toEqual([...asked, '/v2/status']);
-  const { access_token } = till.shop.db.prepare('SELECT access_token FROM terminals').get()!;
-  expect(await till.run('getTerminals()[0].access_token')).toBe(access_token);
-});
+])(
+  'an access token that %s is replaced without a notice, on the till and on the server',
+  async (_, spoil, asked) => {
+    const till = await startPayment({}, async (till) => {
+      till.kaspi.customer('card');
+      await spoil(till);
+    });
+    await expectOneCharge(till);
+    expect(till.kaspi.asked).toEqual([...asked, '/v2/status']);
+    const { access_token } = till.shop.db.prepare('SELECT access_token FROM terminals').get()!;
+    expect(await till.run('getTerminals()[0].access_token')).toBe(access_token);
+  },
+);
 
-test('a token that can’t be renewed is named, and the terminal is then left alone', async () => {
+test("a token that can't be renewed is reported, and then the terminal gets no more requests", async () => {
   const till = await startPayment({}, ({ kaspi }) => kaspi.issue('Somebody'));
   await till.see('Токен терминала истёк, продлить его не удалось');
   await till.choose('Отменить');
