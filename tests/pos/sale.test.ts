@@ -1,4 +1,4 @@
-/** From a paid receipt to one recorded sale, whatever fails on the way. */
+/** A paid receipt becomes exactly one recorded sale, even if something fails on the way. */
 import { expect, test } from 'vitest';
 import { said } from '../../app/receipts/test-paper.ts';
 import { line, product } from './goods.ts';
@@ -24,7 +24,7 @@ interface SaleTillOptions extends TillOptions {
   rules?: object;
 }
 
-/** A till with 1 500 ₸ to pay; printed receipts are noted in `spied`. */
+/** Opens a till with 1 500 ₸ to pay. Printed receipts are noted in `spied`. */
 async function openTill(
   edition: Edition,
   { answer, lines, rules, ...options }: SaleTillOptions = {},
@@ -45,7 +45,7 @@ async function openTill(
   return till;
 }
 
-/** Until the attempt has ended. */
+/** Pays, and waits until this attempt has ended. */
 const payReceipt = (till: Till) => till.run('openPaymentModal(); completeSale()');
 const startPayment = (till: Till) => till.run('openPaymentModal(); void completeSale()');
 const sentSales = (till: Till) =>
@@ -60,7 +60,7 @@ const paymentState = async (till: Till) => [
 const NEXT_CUSTOMER = [[0, false], [], 'ОПЛАТА Enter'];
 const RECEIPT_STAYS = [[1, false], ['paymentModal'], 'ОПЛАТА Enter'];
 
-test('by keyboard alone, without the server: the sale is on the disk and the till is free', async () => {
+test('without the server a sale can be made by keyboard alone, and is stored on the till', async () => {
   const lines = [
     line(1, { price: 1999, quantity: 0.845, unit: 'кг', promo: { percent: 15, name: 'Неделя' } }),
     line(2, { price: 1050, mark_code: 'CODE', service_fee: true, barcode: '4870', ntin: '0203' }),
@@ -160,7 +160,7 @@ test('by keyboard alone, without the server: the sale is on the disk and the til
   expect(till.asked).toEqual([]);
 });
 
-test('the shop records a sale: by what it was paid, its paper and its local copy', async () => {
+test('a sale is sent to the shop with its payment, printed, and copied to the till', async () => {
   const till = await openTill('online', {
     rules: { split_bank_accounts: true },
     data: {
@@ -248,7 +248,7 @@ test('the shop records a sale: by what it was paid, its paper and its local copy
     { payment_method: 'debt', received: 0, cash_amount: 0, card_amount: 0, customer_id: 4 },
   ]);
   expect(sentSales(till)[2]).not.toHaveProperty('bank_account_id');
-  // The same goods again, but another customer's.
+  // The same goods are sold three times, but to different customers, so each sale has its own operation id.
   expect(new Set(sentSales(till).map((sale) => sale.operation_id)).size).toBe(3);
   expect((await till.toasts()).slice(1)).toEqual([
     'Чек №10482 оформлен, но ОФД не ответил — чек попал в «Нефискализированные»',
@@ -263,35 +263,40 @@ test.each<[string, ServerAnswer | 'silence', times?: number]>([
   ['an expired sign-in', { status: 401, body: { success: false, error: 'Войдите' } }],
   ['an answer that says nothing', { body: 'OK' }],
   ['a gateway’s JSON', { status: 504, body: { message: 'Gateway Timeout' } }, 2],
-])('in the program %s sends the sale to the disk, under the id that the shop may know', async (...row) => {
-  const [, answer, times = 1] = row;
-  const till = await openTill('online', { answer: answer === 'silence' ? undefined : answer });
-  const posted: { operation_id: string }[] = [];
-  await till.page.route(`**${SALE_PATH}`, (route) => {
-    posted.push(route.request().postDataJSON());
-    if (answer !== 'silence') return route.fallback();
-  });
-  await startPayment(till);
-  if (answer === 'silence') {
-    await till.pass(4900);
-    expect(await locallySavedSales(till)).toEqual([]);
-    await till.pass(100);
-  }
-  await till.page.getByText('Сеть недоступна!').waitFor();
-  if (answer === 'silence') {
-    const counted = await till.run('JSON.parse(localStorage.posWaitStats)');
-    expect(counted).toMatchObject({ sale_local: 1, sale_w5p: 1, sale_to: 1, sale_online: 1, sale_cold: 1 });
-    expect(await till.hostCalls('connDoubt')).toEqual([['sale']]);
-  }
-  const sales = await locallySavedSales(till);
-  expect(sales).toHaveLength(1);
-  expect(sales[0]).toMatchObject({ operation_id: posted[0]!.operation_id, terminal_transaction_id: null });
-  expect(posted.map((sale) => sale.operation_id)).toEqual(Array(times).fill(posted[0]!.operation_id));
-  expect(await till.toasts()).toEqual([`Сеть недоступна! Чек №${sales[0]!.receipt_number} сохранён оффлайн`]);
-  expect(await paymentState(till)).toEqual(NEXT_CUSTOMER);
-});
+])(
+  'after %s the program stores the sale on the till, with the operation id that the shop may know',
+  async (...row) => {
+    const [, answer, times = 1] = row;
+    const till = await openTill('online', { answer: answer === 'silence' ? undefined : answer });
+    const posted: { operation_id: string }[] = [];
+    await till.page.route(`**${SALE_PATH}`, (route) => {
+      posted.push(route.request().postDataJSON());
+      if (answer !== 'silence') return route.fallback();
+    });
+    await startPayment(till);
+    if (answer === 'silence') {
+      await till.pass(4900);
+      expect(await locallySavedSales(till)).toEqual([]);
+      await till.pass(100);
+    }
+    await till.page.getByText('Сеть недоступна!').waitFor();
+    if (answer === 'silence') {
+      const counted = await till.run('JSON.parse(localStorage.posWaitStats)');
+      expect(counted).toMatchObject({ sale_local: 1, sale_w5p: 1, sale_to: 1, sale_online: 1, sale_cold: 1 });
+      expect(await till.hostCalls('connDoubt')).toEqual([['sale']]);
+    }
+    const sales = await locallySavedSales(till);
+    expect(sales).toHaveLength(1);
+    expect(sales[0]).toMatchObject({ operation_id: posted[0]!.operation_id, terminal_transaction_id: null });
+    expect(posted.map((sale) => sale.operation_id)).toEqual(Array(times).fill(posted[0]!.operation_id));
+    expect(await till.toasts()).toEqual([
+      `Сеть недоступна! Чек №${sales[0]!.receipt_number} сохранён оффлайн`,
+    ]);
+    expect(await paymentState(till)).toEqual(NEXT_CUSTOMER);
+  },
+);
 
-test('a browser keeps the receipt, and the next try sends the same id while the goods are the same', async () => {
+test('a browser keeps an unanswered receipt, and sends the same operation id again while the goods are the same', async () => {
   const server = { '/api/pos/history': { body: { sales: [] } } };
   const till = await openTill('browser', { answer: 'away', server });
   await payReceipt(till);
@@ -310,14 +315,14 @@ test('a browser keeps the receipt, and the next try sends the same id while the 
   expect(ids[0]).toBe(ids[2]);
   expect(ids[0]).not.toBe(ids[3]);
 
-  // That sale may be recorded. The next customer's must not be taken for it, though he buys the same.
+  // That sale may be recorded. The next customer buys the same goods, but must get another operation id.
   await till.run(`closePaymentModal(); selectedIndex = 0; deleteSelected();
     addToCart(${JSON.stringify(product(1, { price: 750, _fixed_qty: 3 }))})`);
   await payReceipt(till);
   expect(sentSales(till)[4]!.operation_id).not.toBe(ids[3]);
 });
 
-test('a receipt without an answer comes back after a reload with its id, unsent, until it is emptied', async () => {
+test('after a reload a browser shows an unanswered receipt with its operation id, but does not send it by itself', async () => {
   const till = await openTill('browser', { answer: 'away' });
   await payReceipt(till);
   await till.page.reload();
@@ -330,7 +335,7 @@ test('a receipt without an answer comes back after a reload with its id, unsent,
   expect([await till.run('cart'), await till.toasts()]).toEqual([[], []]);
 });
 
-test('what the shop or the disk refuses stays in the receipt, with the reason', async () => {
+test('if the shop or the disk refuses a sale, its goods stay on the receipt, and the reason is shown', async () => {
   const items = [
     { name: 'Чай', available: 1, unit: 'шт.', requested: 2 },
     { name: 'Сыр', available: 0.2, requested: 0.5 },
@@ -382,7 +387,7 @@ test('what the shop or the disk refuses stays in the receipt, with the reason', 
 });
 
 test.each(['online', 'offline'] as const)(
-  'a sale that is recorded %s is closed, whatever breaks afterwards, and never recorded again',
+  'a sale that was recorded %s ends and is never recorded again, even if a script fails afterwards',
   async (edition) => {
     const till = await openTill(edition, { host: { getOnlineStatus: { online: edition === 'online' } } });
     await till.run(`
@@ -399,7 +404,7 @@ test.each(['online', 'offline'] as const)(
   },
 );
 
-test('goods and amounts that can’t be sold are named, and nothing is sent', async () => {
+test("the till names goods and sums that can't be sold, and sends nothing", async () => {
   const till = await openTill('online', {
     lines: [line(1, { price: 0 }), line(2, { price: 1500 }), line(3, { price: 0, is_universal: true })],
     data: {
@@ -431,7 +436,7 @@ test('goods and amounts that can’t be sold are named, and nothing is sent', as
   expect(sentSales(till)).toEqual([]);
 });
 
-/** The sale's request waits until `answer` is called. */
+/** Holds back the sale's request until the returned function is called. */
 async function holdSaleRequest(till: Till): Promise<() => Promise<void>> {
   let release = () => {};
   const released = new Promise<void>((resolve) => {
@@ -462,7 +467,7 @@ test.each([
   ['online', 60],
   ['browser', 5],
 ] as const)(
-  'codes scanned while a sale waits begin the next receipt, even one cut by the closing window (%s, %i ms a key)',
+  'scans during a sale begin the next receipt, even if the window closes in the middle of one (%s, %i ms a key)',
   async (edition, pace) => {
     const till = await openTill(edition, { server: catalogue });
     const answer = await holdSaleRequest(till);
@@ -471,13 +476,14 @@ test.each([
     expect(await till.text('paymentPayBtn')).toBe('Оплата...');
     await till.press('Enter');
     await till.scan(BREAD_BARCODE, pace);
-    // One scan that comes by two ways is one piece, two scans are two.
+    // One scan that arrives in two ways counts once. Two scans count twice.
     await till.run(`posDeliverScannedCode('${BREAD_BARCODE}', 'serial')`);
     expect(await till.toasts()).toEqual([]);
     await till.pass(300);
     await till.scan(BREAD_BARCODE, pace);
     expect(await till.toasts()).toEqual(['Тот же товар ещё раз — он добавится в следующий чек']);
-    // Three bags with the same label: the till can't tell the second from a second look at the first, and says so.
+    // Three bags have the same label. The till can't distinguish the second bag from a repeated scan of the
+    // first one, so it skips the label and says so.
     for (let bag = 0; bag < 3; bag += 1) {
       await till.run(`posDeliverScannedCode('2760357002507', 'serial')`);
       const told = (await till.toasts()).includes(
@@ -491,7 +497,7 @@ test.each([
     await till.type(MILK_BARCODE.slice(6), pace);
     await till.press('Enter');
     await till.page.getByText('Товар 3').waitFor();
-    // Codes are looked up side by side: the quicker answer stands first.
+    // The codes are looked up at the same time, so their lines may stand in another order.
     await expect
       .poll(async () => (await cartLines(till)).sort())
       .toEqual([
@@ -505,7 +511,7 @@ test.each([
   },
 );
 
-test('the code of a scanner that is no quicker than a hand stays whole when the window closes in the middle of it', async () => {
+test('the code of a slow scanner stays complete if the payment window closes in the middle of it', async () => {
   const till = await openTill('online', { server: catalogue });
   const answer = await holdSaleRequest(till);
   await startPayment(till);
@@ -516,7 +522,7 @@ test('the code of a scanner that is no quicker than a hand stays whole when the 
   await expect.poll(() => cartLines(till)).toEqual([[3, 1]]);
 });
 
-test('keys for the next customer’s goods, pressed while a sale waits, are told to be lost', async () => {
+test("keys for the quantity of the next customer's goods have no effect during a sale, and notices say so", async () => {
   const till = await openTill('online', { server: catalogue });
   const answer = await holdSaleRequest(till);
   await startPayment(till);
@@ -531,7 +537,7 @@ test('keys for the next customer’s goods, pressed while a sale waits, are told
   await expect.poll(() => cartLines(till)).toEqual([[2, 1]]);
 });
 
-test('what was said of a bag with a label ends with its sale: its customer has gone', async () => {
+test('the notice about a skipped label ends with the sale, because its customer has gone', async () => {
   const host = {
     getOnlineStatus: { online: false },
     getProductByBarcodeOffline: { success: true, product: product(4, { unit: 'кг' }) },
@@ -543,14 +549,14 @@ test('what was said of a bag with a label ends with its sale: its customer has g
   }
   const countRepeatNotices = async () =>
     (await till.toasts()).filter((text) => text.startsWith('Повтор этикетки')).length;
-  // It may still be missing in the receipt.
+  // The bag may still be missing on the receipt.
   await till.press('F12');
   expect(await countRepeatNotices()).toBe(1);
   await till.press('Enter');
   expect(await countRepeatNotices()).toBe(0);
 });
 
-test('what joins the receipt while its sale waits is not sold with it, nor lost', async () => {
+test('goods that are added while a sale is being sent are not sold with it, and stay on the receipt', async () => {
   const lines = [line(1, { price: 750, quantity: 0.1, unit: 'кг' })];
   const till = await openTill('online', { server: catalogue, lines });
   const answer = await holdSaleRequest(till);
@@ -566,7 +572,7 @@ test('what joins the receipt while its sale waits is not sold with it, nor lost'
   expect(sentSales(till)).toMatchObject([{ items: [{ quantity: 0.1, total: 75 }], cash_amount: 75 }]);
 });
 
-test('while a sale waits its window stays as it is, and closing the shift and leaving wait for it', async () => {
+test("during a sale the payment window can't be changed, and closing the shift or leaving waits for its end", async () => {
   const till = await openTill('online');
   await till.page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
   const answer = await holdSaleRequest(till);
@@ -593,7 +599,7 @@ test('while a sale waits its window stays as it is, and closing the shift and le
   await expect.poll(() => browser.spied('restoreAdminSessionAndRedirect')).toHaveLength(1);
 });
 
-test('the change stands large until the next customer is served, also over goods that were scanned ahead', async () => {
+test('the change is shown in large digits until the next customer is served, even above goods scanned ahead', async () => {
   const till = await openTill('online', { server: catalogue });
   const largeFigures = async () => [
     (await till.isShown('changeDueAmount')) && (await till.text('changeDueAmount')),
@@ -601,7 +607,7 @@ test('the change stands large until the next customer is served, also over goods
   ];
   await payReceipt(till);
   expect(await largeFigures()).toEqual(['500 ₸', false]);
-  // Its scan was under way before she could read the change.
+  // This product was scanned before the cashier could read the change.
   await till.run(`addToCart(${JSON.stringify(product(1))})`);
   expect(await largeFigures()).toEqual(['500 ₸', '100 ₸']);
   await till.pass(2000);
@@ -621,7 +627,9 @@ test('the change stands large until the next customer is served, also over goods
   expect(await largeFigures()).toEqual([false, '200 ₸']);
 });
 
-/** What the host was given to keep while a sale of 1 350 ₸ waited for the server. */
+/**
+ * Makes a sale of 1 350 ₸. Returns what the host keeps while the server has not answered, and the sent sale.
+ */
 async function interruptSale(): Promise<{ kept: object; first: Record<string, unknown> }> {
   const till = await openTill('online');
   const answer = await holdSaleRequest(till);
@@ -634,7 +642,7 @@ async function interruptSale(): Promise<{ kept: object; first: Record<string, un
   return { kept, first: sentSales(till)[0]! };
 }
 
-test('the page that comes back finishes an unanswered sale as it was made, and says so', async () => {
+test('after a restart the page finishes an unanswered sale with the same data, and says so', async () => {
   const { kept, first } = await interruptSale();
   const reopenPage = async (edition: Edition, answer: ServerAnswer, data = {}) => {
     const till = await tills.open(edition, {
@@ -654,7 +662,7 @@ test('the page that comes back finishes an unanswered sale as it was made, and s
     NEXT_CUSTOMER,
   ]);
 
-  // The server would book it to the cashier who is signed in now.
+  // On the online page another cashier is signed in now. The server would book the sale to that cashier.
   const anotherCashier = { currentUser: { id: 8, username: 'daulet' } };
   for (const [edition, data] of [
     ['offline', {}],
@@ -679,7 +687,7 @@ test('the page that comes back finishes an unanswered sale as it was made, and s
   expect(sentSales(till)[1]!.operation_id).toBe(first.operation_id);
 });
 
-test('a sale that got no answer and that the disk refused stays kept, and is not parked under a new id', async () => {
+test("if a sale got no answer and the disk has refused it, the host keeps it, and its receipt can't be parked", async () => {
   const till = await openTill('online', {
     answer: { status: 502, body: '<html>' },
     host: { saveOfflineSale: { success: false, error: 'Нет места на диске' } },
@@ -692,7 +700,7 @@ test('a sale that got no answer and that the disk refused stays kept, and is not
   ]);
 });
 
-test('an interrupted sale keeps its debtor and its held receipt, and leaves neither to the next', async () => {
+test('an interrupted sale keeps its debtor and its parked receipt, and the next sale gets neither', async () => {
   const earlierTill = await openTill('online');
   await earlierTill.run(`Object.assign(window, { _restoredPendingNumber: 'P-7', _restoredChainId: 'C-7',
     selectedCustomerForDebt: { id: 4, name: 'Роза' }, paymentMethod: 'debt' }); completeSale()`);
@@ -713,7 +721,7 @@ test('an interrupted sale keeps its debtor and its held receipt, and leaves neit
   ]);
   expect(await till.run('[selectedCustomerForDebt, _restoredChainId]')).toEqual([null, null]);
 
-  // Refused and then paid in cash, it is still that held receipt, and nobody's debt.
+  // The refused sale is paid in cash now. It still belongs to the parked receipt, but is no debt any more.
   till = await reopenPage('online', { status: 400, body: { error: 'Лимит исчерпан' } });
   await payReceipt(till);
   expect(sentSales(till)).toMatchObject([
@@ -723,7 +731,7 @@ test('an interrupted sale keeps its debtor and its held receipt, and leaves neit
   expect(sentSales(till)[1]).not.toHaveProperty('customer_id');
 });
 
-test('nothing of one customer stays for the next, and only a sale on debt has a debtor', async () => {
+test('nothing of one customer stays for the next one, and only a sale on debt has a debtor', async () => {
   const till = await openTill('online', { lines: [line(1), line(2)] });
   const debtorScript = `selectedCustomerForDebt = { id: 4, name: 'Роза' }`;
   const sellToNextCustomer = (script: string) =>
@@ -753,7 +761,7 @@ const twoBanksHost = {
   ],
 };
 
-test('the offline page knows from the notes which card money a terminal would take', async () => {
+test('the offline page knows from stored notes which bank account has a card terminal', async () => {
   const till = await openTill('offline', {
     host: { ...twoBanksHost, getTerminalNotes: { notes: [{ id: 2 }] } },
   });
@@ -774,7 +782,7 @@ test('the offline page knows from the notes which card money a terminal would ta
   await expect.poll(() => locallySavedSales(till)).toHaveLength(2);
 });
 
-test('without the server every way of paying keeps its change, its accounts, its debtor and its seller', async () => {
+test('without the server each payment is stored with its change, bank accounts, debtor and seller', async () => {
   const till = await openTill('offline', { host: twoBanksHost });
   await expect.poll(() => till.run('bankAccounts.length')).toBe(2);
   const mixedPaymentScript = (left: number, card: number) =>
@@ -822,11 +830,11 @@ test.each([
   expect(await locallySavedSales(offline)).toMatchObject([{ items: [{ total }], total }]);
 });
 
-test('digits typed by hand while a sale waits go nowhere', async () => {
+test('digits that are typed during a sale are ignored', async () => {
   const till = await openTill('online');
   const answer = await holdSaleRequest(till);
   await startPayment(till);
-  // Nothing shows them, and she types them once more: together they would pass for a short barcode.
+  // The cashier can't see the digits and types them again. Both together would look like a short barcode.
   await till.type('5000');
   await till.pass(400);
   await till.type('5000');
@@ -838,7 +846,7 @@ test('digits typed by hand while a sale waits go nowhere', async () => {
   expect(till.asked.filter(({ path }) => path.includes('/product/'))).toEqual([]);
 });
 
-test('right after the page’s start a sale waits for its register, but not for long', async () => {
+test('right after the start of the page a sale waits a short time for its register', async () => {
   const till = await openTill('offline', { host: { getOnlineStatus: { online: false }, getConfig: {} } });
   await till.run(`currentShift = null; currentUser.register_id = 0;
     DesktopBridge.getConfig = () => new Promise((resolve) => { window.answerConfig = resolve; })`);
@@ -851,7 +859,7 @@ test('right after the page’s start a sale waits for its register, but not for 
   expect(registers).toEqual([8, 8]);
 });
 
-test('the paper carries the number that the host gave the sale', async () => {
+test('the printed receipt has the number that the host has given to the sale', async () => {
   const number = 'OFF-261221-000001';
   const till = await openTill('offline', {
     host: {

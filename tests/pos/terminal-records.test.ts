@@ -1,4 +1,4 @@
-/** Money that a terminal has moved ends in one record, or in a warning that names its sum. */
+/** For all money that a terminal has moved there is one record, or a warning that names the sum. */
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { createClient } from '../../practice-shop/client.ts';
 import type { ShiftTillOptions } from './shift-till.ts';
@@ -22,7 +22,7 @@ async function openTill(options?: ShiftTillOptions) {
   return till;
 }
 
-/** 2 000 ₸ by the second bank, whose terminal the till leaves to the cashier. */
+/** Pays 2 000 ₸ to the second bank. The cashier has to type this sum on that bank's terminal. */
 const twoBanksScript = `selectPaymentMethod('mixed'); selectPaymentInput('mixedCash');
   for (const key of '2000') paymentNumpadPress(key);
   toggleLeftBankDropdown(); bankDropdownLeft.querySelectorAll('button')[2].click()`;
@@ -38,7 +38,7 @@ async function payAndWait(till: TerminalTill, by: Bank | 'cash') {
 }
 
 test.each(['kaspi', 'halyk'] as const)(
-  'money of a customer who has gone is told by the next page, when this one dies before she has read of it (%s)',
+  "if the page is closed before the cashier has read about an earlier customer's payment, the next page warns (%s)",
   async (bank) => {
     for (const isRead of [true, false]) {
       const till = await openTill();
@@ -78,18 +78,18 @@ describe('a charge whose sale is refused', () => {
     return till;
   }
 
-  test('is to be given back at once when its receipt is deleted', async () => {
+  test('must be returned at once if its receipt is deleted', async () => {
     const till = await chargeRefusedSale();
     await till.run('closePaymentModal(); selectItem(0); deleteSelected()');
     expect((await till.toasts()).join()).toContain('Верните покупателю 5 000 ₸ на терминале');
   });
 
-  test('pays for the same receipt at the next press, and keeps it from being held', async () => {
+  test('pays for the same receipt at the next press, and prevents that the receipt is parked', async () => {
     const till = await chargeRefusedSale();
     await till.run('closePaymentModal(); holdCurrentReceipt()');
     expect(await till.run('cart.length')).toBe(1);
     await payAndWait(till, 'kaspi');
-    // Asked about before the charge and after the refusal.
+    // The till asks the shop about the goods before the charge and after the refusal.
     expect([movedAmounts(till), till.sent(`${SALE_PATH}/precheck`, 'POST')]).toEqual([[5000], 2]);
     expect((await till.toasts()).join()).not.toContain('чек не записан');
     expect(till.sales()).toMatchObject([{ terminal_transaction_id: till.kaspi.ledger[0]!.number }]);
@@ -101,25 +101,28 @@ describe('a charge whose sale is refused', () => {
   test.each([
     ['has sold out', 'UPDATE products SET stock_quantity = 3'],
     ['has deleted', `DELETE FROM products WHERE barcode = '4870004110250'`],
-  ])('for goods that the shop %s meanwhile is given back, and never pays unasked', async (_, change) => {
-    const till = await openTill();
-    till.shop.change({ pos_block_sale_without_stock: true });
-    till.kaspi.customer((deal) => {
-      till.shop.db.exec(change);
-      till.kaspi.act('card', deal);
-    });
-    await till.ring();
-    await payAndWait(till, 'kaspi');
-    const toasts = (await till.toasts()).join();
-    expect(toasts).toContain('Уберите эти товары из чека, верните покупателю 5 000 ₸ на терминале');
-    expect(toasts).not.toContain('не меняя чек');
-    await till.pay('kaspi');
-    await till.choose('Нет, новая оплата');
-    await till.idle();
-    expect([movedAmounts(till), till.sales()]).toEqual([[5000], []]);
-  });
+  ])(
+    'for goods that the shop %s meanwhile must be returned, and never pays for the receipt without a question',
+    async (_, change) => {
+      const till = await openTill();
+      till.shop.change({ pos_block_sale_without_stock: true });
+      till.kaspi.customer((deal) => {
+        till.shop.db.exec(change);
+        till.kaspi.act('card', deal);
+      });
+      await till.ring();
+      await payAndWait(till, 'kaspi');
+      const toasts = (await till.toasts()).join();
+      expect(toasts).toContain('Уберите эти товары из чека, верните покупателю 5 000 ₸ на терминале');
+      expect(toasts).not.toContain('не меняя чек');
+      await till.pay('kaspi');
+      await till.choose('Нет, новая оплата');
+      await till.idle();
+      expect([movedAmounts(till), till.sales()]).toEqual([[5000], []]);
+    },
+  );
 
-  test('goes with the sale when that is saved on the computer', async () => {
+  test('is stored with the sale if the sale is stored on the till', async () => {
     const till = await chargeRefusedSale();
     await setLink(till, false);
     await payAndWait(till, 'kaspi');
@@ -142,19 +145,21 @@ describe('a charge whose sale is refused', () => {
     ],
     ['by the next customer, who buys the same', 'kaspi', (till) => till.empty().then(() => till.ring())],
     ['after a reload', 'kaspi', (till) => till.reload().then(() => till.ring())],
-  ])('stops a payment %s until its warning could be read', async (_, by, meanwhile) => {
+  ])('blocks a payment %s until the cashier could read the warning', async (_, by, meanwhile) => {
     const till = await chargeRefusedSale();
     await meanwhile(till);
     for (const _tap of [1, 2]) {
       await payAndWait(till, by);
       expect((await till.said()).at(-1)).toContain(UNRECORDED_CHARGE_NOTICE);
-      // Who stands there already would only press again, and be charged.
+      // The cashier has already chosen this terminal. This advice would only make the cashier press again and
+      // charge twice.
       if (by === 'kaspi') expect((await till.said()).at(-1)).not.toContain('вернитесь к оплате картой');
       expect([movedAmounts(till), await till.run('cart.length')]).toEqual([[5000], 1]);
     }
     await till.pass(2000);
     await payAndWait(till, by);
-    // The next customer isn't taken for this one, but who pressed on in haste can still read it.
+    // The payment is accepted now. The warning stays for a moment, so that a cashier in a hurry can still
+    // read it, but not for the next customer.
     if (by === 'cash') expect((await till.toasts()).join()).toContain(UNRECORDED_CHARGE_NOTICE);
     await till.pass(6000);
     expect((await till.toasts()).join()).not.toContain(UNRECORDED_CHARGE_NOTICE);
@@ -163,23 +168,23 @@ describe('a charge whose sale is refused', () => {
     expect(sale!.terminal_transaction_id).not.toBe(till.kaspi.ledger[0]!.number);
   });
 
-  test('keeps no receipt of the next customer from being held', async () => {
+  test("does not prevent that the next customer's receipt is parked", async () => {
     const till = await chargeRefusedSale();
     await till.empty();
     await till.ring();
     await till.run('holdCurrentReceipt()');
     expect(await till.run('cart.length')).toBe(0);
-    // It may still be the same one.
+    // This may still be the customer who was charged.
     await till.ring();
     await payAndWait(till, 'cash');
     expect((await till.said()).at(-1)).toContain(UNRECORDED_CHARGE_NOTICE);
   });
 
-  test('pays for its receipt after another way was tried, unless the money was given back', async () => {
+  test('still pays for its receipt after an attempt in cash, unless the cashier wants a new payment', async () => {
     const till = await chargeRefusedSale();
     await payAndWait(till, 'cash');
     expect((await till.said()).at(-1)).toContain('верните ему 5 000 ₸ на терминале');
-    // Parked, it would come back as a new one, and be charged again.
+    // A parked receipt would come back as a new one, and would be charged again.
     await till.run('closePaymentModal(); holdCurrentReceipt()');
     expect((await till.said()).at(-1)).toContain('Чтобы отложить чек, нажмите ещё раз');
     await till.pay('kaspi');
@@ -195,7 +200,7 @@ describe('a charge whose sale is refused', () => {
     expect([movedAmounts(till), till.sales().length]).toEqual([[5000, 5000], 1]);
   });
 
-  test('of two banks names both parts, each to be given back, and is then made anew', async () => {
+  test('through two banks is named in both parts, which must be returned, and can then be made again', async () => {
     const till = await openTill();
     refuseOnce(till, SALE_PATH);
     await till.ring();
@@ -215,7 +220,7 @@ describe('a charge whose sale is refused', () => {
     expect([movedAmounts(till), till.sales().length]).toEqual([[3000, 3000], 1]);
   });
 
-  test('of two banks is made once, though the page is loaded anew before the shop has answered', async () => {
+  test('through two banks is made once, even if the page is reloaded before the shop has answered', async () => {
     const till = await openTill({ desktop: false });
     till.shop.misbehave({ path: SALE_PATH, fault: 'html-502', times: 1 });
     await till.ring();
@@ -230,7 +235,7 @@ describe('a charge whose sale is refused', () => {
     expect([movedAmounts(till), till.sales().length]).toEqual([[3000], 1]);
   });
 
-  test('is to be given back when the shop has refused the bonuses, too: the sum is another one', async () => {
+  test('must be returned if the shop has refused the bonuses as well, because the sum is now another one', async () => {
     const till = await openTill();
     await till.ring();
     const { card_code } = till.shop.db.prepare('SELECT * FROM loyalty_members WHERE id = 1').get()!;
@@ -248,7 +253,7 @@ describe('a charge whose sale is refused', () => {
     expect(movedAmounts(till)).toEqual([charged, charged! + 100]);
   });
 
-  test('is not made again when the cashier had vouched for it', async () => {
+  test('is not made again if the cashier has confirmed it', async () => {
     const till = await openTill();
     till.kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
     refuseOnce(till, SALE_PATH);
@@ -262,7 +267,7 @@ describe('a charge whose sale is refused', () => {
 });
 
 test.each([true, false])(
-  'a page that dies between the charge and its sale is finished by the next, without alarm (in the program: %s)',
+  'if the page is closed between a charge and its sale, the next page ends the sale without a warning (program: %s)',
   async (desktop) => {
     const till = await openTill({ desktop });
     till.shop.misbehave({ path: SALE_PATH, fault: 'silence', times: 1 });
@@ -304,7 +309,7 @@ test.each([
   },
 );
 
-test('a browser’s card sale that was recorded without an answer keeps its charge when goods are added', async () => {
+test("the charge of a browser's sale that was recorded without an answer stays with this sale when goods are added", async () => {
   const till = await openTill({ desktop: false });
   till.shop.misbehave({ path: SALE_PATH, fault: 'not-json', times: 1 });
   await till.ring();
@@ -319,7 +324,7 @@ test('a browser’s card sale that was recorded without an answer keeps its char
   expect((await till.said()).join()).not.toContain('Терминал уже списал 5 000 ₸ по прошлой попытке');
 });
 
-test('a charge whose sale got no answer waits for its receipt to be changed back', async () => {
+test('a charge whose sale got no answer pays for the receipt when its old goods are back', async () => {
   const till = await openTill({ desktop: false });
   till.shop.misbehave({ path: SALE_PATH, fault: 'html-502', times: 1 });
   await till.ring();
@@ -337,7 +342,7 @@ test('a charge whose sale got no answer waits for its receipt to be changed back
   ]);
 });
 
-test('a shift that the office has closed is followed by the next one; without one no money goes back', async () => {
+test('if the office has closed the shift, the till opens the next one, and without a shift no money is refunded', async () => {
   const till = await openTill();
   const closeShift = () => till.shop.db.exec(`UPDATE shifts SET closed_at = '${new Date().toISOString()}'`);
   await till.ring();
@@ -352,7 +357,7 @@ test('a shift that the office has closed is followed by the next one; without on
   closeShift();
   await till.refund(1);
   await till.hear('Возврат #1');
-  // The history still opens the refunded sale by itself.
+  // Otherwise the history would open the refunded sale by itself.
   await till.reload();
   closeShift();
   await till.refund(3);
@@ -384,7 +389,7 @@ test('a shift that the office has closed is followed by the next one; without on
   expect(movedAmounts(till)).toHaveLength(3);
 });
 
-describe('on the register’s local shift', () => {
+describe('on a local shift', () => {
   const openOnLocalShift = () =>
     openTill({ before: ({ misbehave }) => misbehave({ path: '/api/shift/current', fault: 'html-502' }) });
   const typePartScript = (field: string, sum: string) =>
@@ -402,10 +407,10 @@ describe('on the register’s local shift', () => {
     ],
     ['in cash', `selectPaymentMethod('cash')`, [], { payment_method: 'cash' }],
   ])(
-    'what is paid %s is charged first, and then saved with the charge',
+    'a sale paid %s is charged first, and then stored on the till with the charge',
     async (_, choice, charges, record) => {
       const till = await openOnLocalShift();
-      // A proxy stands between them.
+      // A proxy between the till and the shop refuses this request.
       await till.page.route('**/precheck', (route) =>
         route.fulfill({ status: 403, body: '<h1>Forbidden</h1>' }),
       );
@@ -445,7 +450,7 @@ describe('on the register’s local shift', () => {
   });
 });
 
-test('a card sale without the server goes to no terminal, and says so', async () => {
+test('without the server a card payment is not sent to the terminal, and the till says so', async () => {
   const till = await openTill();
   await till.ring();
   await till.run(`openPaymentModal(); selectPaymentMethod('card')`);
@@ -475,7 +480,7 @@ test.each<[string, string, 'sales' | 'debt_payments', string]>([
     SALE_PATH,
   ],
 ])(
-  'card money of %s goes to no terminal: it is booked when she has taken it there, once',
+  'the sum of %s is not sent to the terminal: it is booked once, after the cashier has taken it there',
   async (_, pay, table, path) => {
     const till = await openTill();
     await till.ring();
@@ -498,7 +503,7 @@ test.each<[string, string, 'sales' | 'debt_payments', string]>([
   },
 );
 
-test('a repayment by card that was recorded wrongly is cancelled without its money going back', async () => {
+test('a wrongly recorded repayment by card can be cancelled without returning the money', async () => {
   const till = await openTill();
   const countRepayments = () => till.shop.db.prepare('SELECT * FROM debt_payments').all().length;
   await till.run(`selectDebtCustomer({ id: 1, name: 'Светлана', current_debt: 700 }); selectDebtPaymentMethod('card');
@@ -517,22 +522,25 @@ test('a repayment by card that was recorded wrongly is cancelled without its mon
 test.each([
   ['paid', `UPDATE delivery_orders SET sale_id = 1`, 'Заказ уже оплачен. Чек #10001.'],
   ['made dearer', 'UPDATE delivery_orders SET total_amount = 1460', 'Сумма заказа изменилась: 1 460 ₸'],
-])('an order that was %s while its card money was taken is not booked for it', async (_, change, told) => {
-  const till = await openTill();
-  const items = [{ product_id: 1, quantity: 2, price: 480 }];
-  await till.cashier.post('/api/pos/delivery/create', { recipient_name: 'Гульнара', items });
-  await till.ring();
-  await payAndWait(till, 'cash');
-  await till.run(`showDeliveryModal(); openDeliveryPayment(1, 960); setDeliveryPaymentMethod('card');
+])(
+  'if an order was %s while the cashier took the card money, the payment is not booked',
+  async (_, change, told) => {
+    const till = await openTill();
+    const items = [{ product_id: 1, quantity: 2, price: 480 }];
+    await till.cashier.post('/api/pos/delivery/create', { recipient_name: 'Гульнара', items });
+    await till.ring();
+    await payAndWait(till, 'cash');
+    await till.run(`showDeliveryModal(); openDeliveryPayment(1, 960); setDeliveryPaymentMethod('card');
     void submitDeliveryPayment()`);
-  await till.see('наберите на нём 960 ₸');
-  till.shop.db.exec(change);
-  await till.choose('Да, оплатил');
-  await till.hear(`${told}\nВерните клиенту 960 ₸ на терминале`);
-  expect(till.sales()).toHaveLength(1);
-});
+    await till.see('наберите на нём 960 ₸');
+    till.shop.db.exec(change);
+    await till.choose('Да, оплатил');
+    await till.hear(`${told}\nВерните клиенту 960 ₸ на терминале`);
+    expect(till.sales()).toHaveLength(1);
+  },
+);
 
-test('a payment that was left when the line went is settled, not asked for again, without the server', async () => {
+test('a cancelled payment that succeeds offline is used for its receipt, and not charged again', async () => {
   const till = await openTerminalTill(tills);
   await till.ring();
   await till.pay('kaspi');
@@ -566,7 +574,7 @@ describe('a refund', () => {
     await till.idle();
   }
 
-  /** Without the server, the last sale. */
+  /** Refunds the last sale without the server. */
   async function refundOffline(till: TerminalTill, quantity = 10) {
     await setLink(till, false);
     await till.run('closeRefundModal(); showHistoryModal()');
@@ -624,7 +632,7 @@ describe('a refund', () => {
     ]);
   });
 
-  test('that another register has made meanwhile is not asked for where the second bank alone has a terminal', async () => {
+  test("that another register has made meanwhile needs no question, even if only the second bank's part is left to return", async () => {
     const till = await openTill();
     await till.run('getTerminals()[0].is_enabled = false');
     await till.ring();
@@ -638,7 +646,7 @@ describe('a refund', () => {
     expect(await till.shown()).toBeNull();
   });
 
-  test('whose answer is lost is recorded by hand, and not sent again', async () => {
+  test('without an answer can be recorded by hand, and is not sent again', async () => {
     const till = await openWithSales('kaspi');
     till.kaspi.misbehave({ path: '/v2/refund', fault: 'lost-answer' });
     await till.refund(1, 4);
@@ -655,7 +663,7 @@ describe('a refund', () => {
     expect([movedAmounts(till), till.refunds().map(({ total }) => total)]).toEqual([[5000, 2000], [2000]]);
   });
 
-  test('that went through unheard is asked about once at each try', async () => {
+  test('that has succeeded without an answer causes one question at each new attempt', async () => {
     const till = await openWithSales('kaspi');
     till.kaspi.misbehave({ path: '/v2/refund', fault: 'lost-answer', times: 1 });
     await till.refund(1);
@@ -686,7 +694,7 @@ describe('a refund', () => {
     expect([movedAmounts(till), till.refunds()]).toEqual([[5000], []]);
   });
 
-  test('that may have gone through is not called owed when it is saved on the computer', async () => {
+  test('that may have succeeded is not demanded again when it is stored on the till', async () => {
     const till = await openWithSales('kaspi');
     till.kaspi.misbehave({ path: '/v2/refund', fault: 'lost-answer' });
     await till.refund(1, 4);
@@ -697,7 +705,7 @@ describe('a refund', () => {
     expect((await till.see('Возврат на 2 000 ₸ мог уже пройти')).text).not.toContain('сами не вернутся');
   });
 
-  test('that went through after the cashier had left it is not called owed, and is saved with its number', async () => {
+  test('that succeeded after the cashier had cancelled it is not demanded again, and is stored with its number', async () => {
     const till = await openWithSales('kaspi');
     till.kaspi.customer('pin');
     await till.refund(1, 4);
@@ -715,7 +723,7 @@ describe('a refund', () => {
     ]);
   });
 
-  test('that the terminal has made is not paid out again by the page after a crash', async () => {
+  test('that the terminal has made is not paid out again by the next page', async () => {
     const till = await openWithSales('kaspi');
     till.shop.misbehave({ path: REFUND_PATH, fault: 'head-only' });
     await till.refund(1);
@@ -733,7 +741,7 @@ describe('a refund', () => {
     await till.idle();
     expect(till.refunds()).toEqual([]);
 
-    // One that the terminal has made is saved with its number, and leaves nothing owed.
+    // A refund that the terminal has made is stored with its number. The cashier has to return nothing.
     await till.run('getTerminals()[0].has_token = true');
     till.shop.misbehave({ path: REFUND_PATH, fault: 'html-502' });
     await refundAndWait(till, 2);
@@ -753,29 +761,32 @@ describe('a refund', () => {
   test.each<[string, string, string, number[]]>([
     ['that was charged by hand', `selectPaymentMethod('card')`, OWED_REFUND_NOTICE, []],
     ['of the second bank’s part', twoBanksScript, 'верните 2 000 ₸ на терминале «', [3000, 3000]],
-  ])('%s is asked for once, before it is recorded', async (_, choice, question, moves) => {
-    const till = await openTill();
-    if (moves.length === 0) await till.run('getTerminals()[0].has_token = false');
-    await till.ring();
-    await till.run(`openPaymentModal(); ${choice}; void completeSale()`);
-    await till.choose('Да, оплатил');
-    await till.idle();
-    await till.refund(1);
-    await till.see(question);
-    await till.choose('Отмена');
-    await till.idle();
-    expect([till.refunds(), till.sent(REFUND_PATH, 'POST')]).toEqual([[], 0]);
-    refuseOnce(till, REFUND_PATH);
-    await till.refund(1);
-    await till.see(question);
-    await till.choose('Возврат сделан на терминале');
-    await till.idle();
-    await till.reload();
-    await refundAndWait(till, 1);
-    expect([movedAmounts(till), till.refunds().map(({ total }) => total)]).toEqual([moves, [5000]]);
-  });
+  ])(
+    '%s must be confirmed by the cashier once, before it is recorded',
+    async (_, choice, question, moves) => {
+      const till = await openTill();
+      if (moves.length === 0) await till.run('getTerminals()[0].has_token = false');
+      await till.ring();
+      await till.run(`openPaymentModal(); ${choice}; void completeSale()`);
+      await till.choose('Да, оплатил');
+      await till.idle();
+      await till.refund(1);
+      await till.see(question);
+      await till.choose('Отмена');
+      await till.idle();
+      expect([till.refunds(), till.sent(REFUND_PATH, 'POST')]).toEqual([[], 0]);
+      refuseOnce(till, REFUND_PATH);
+      await till.refund(1);
+      await till.see(question);
+      await till.choose('Возврат сделан на терминале');
+      await till.idle();
+      await till.reload();
+      await refundAndWait(till, 1);
+      expect([movedAmounts(till), till.refunds().map(({ total }) => total)]).toEqual([moves, [5000]]);
+    },
+  );
 
-  test('of a sale that the same outage has seen is asked for as well', async () => {
+  test('of a sale that was made in the same outage must be confirmed, too', async () => {
     const till = await openTill();
     await setLink(till, false);
     await till.ring();
@@ -791,12 +802,12 @@ describe('a refund', () => {
   });
 });
 
-describe('money of another sum than the one that is asked for now', () => {
+describe('an earlier payment or refund with another sum', () => {
   const UNKNOWN_END_NOTICE = 'не сообщил, чем закончилась прошлая операция';
   const countTerminalRequests = ({ kaspi, halyk }: TerminalTill) =>
     [...kaspi.asked, ...halyk.asked].filter((what) => /payment|purchase|refund/.test(what)).length;
 
-  /** The terminal does what it is asked, and can't say so afterwards. */
+  /** From now on the terminal still moves money, but can't tell the result. */
   async function sellAtForgetfulTerminal(bank: Bank) {
     const till = await openTill();
     await till.ring();
@@ -811,7 +822,7 @@ describe('money of another sum than the one that is asked for now', () => {
   }
 
   test.each<Bank>(['kaspi', 'halyk'])(
-    'is not recorded for the whole receipt when she vouches for it (%s)',
+    'is not recorded for the whole receipt if the cashier confirms it (%s)',
     async (bank) => {
       const till = await sellAtForgetfulTerminal(bank);
       await till.ring(4);
@@ -834,7 +845,7 @@ describe('money of another sum than the one that is asked for now', () => {
   );
 
   test.each<Bank>(['kaspi', 'halyk'])(
-    'is recorded as the refund that it was, when she vouches for it (%s)',
+    'is recorded with its own sum if it is a refund and the cashier confirms it (%s)',
     async (bank) => {
       const till = await sellAtForgetfulTerminal(bank);
       await till.refund(1, 4);
@@ -902,7 +913,7 @@ describe('money of another sum than the one that is asked for now', () => {
       },
       'нажмите «Оплата» ещё раз',
     ],
-  ])('is not joined by a second charge, once it is found, for %s (%s)', async (_, bank, change, advice) => {
+  ])('prevents a second charge for %s, as soon as it is found (%s)', async (_, bank, change, advice) => {
     const till = await openTerminalTill(tills);
     if (bank === 'halyk') till.halyk.misbehave({ path: 'cancel', fault: 'lost-answer' });
     till.halyk.customer('pin');
@@ -935,7 +946,7 @@ describe('money of another sum than the one that is asked for now', () => {
 describe('a receipt that is parked', () => {
   const UNKNOWN_END_NOTICE = 'не сообщил, чем закончилась прошлая операция (оплата на 5 000 ₸)';
 
-  /** So long a table sits. */
+  /** Guests at a table can take so long until they pay. */
   const HOUR_MS = 3_600_000;
 
   async function parkReceipt(till: TerminalTill) {
@@ -946,7 +957,7 @@ describe('a receipt that is parked', () => {
     till.run(`loadPendingReceipts().then(() => restorePendingReceipt(${id}))`);
 
   test.each<Bank>(['kaspi', 'halyk'])(
-    'is asked about when it is charged again, and no other one is (%s)',
+    'causes a question when it is charged again, but no other receipt does (%s)',
     async (bank) => {
       const till = await openTill();
       await till.ring(6);
@@ -976,7 +987,7 @@ describe('a receipt that is parked', () => {
     },
   );
 
-  /** Charged by Kaspi, and nobody has heard how that ended. */
+  /** Kaspi charges the customer, but the till does not get the result. */
   async function payWithLostAnswer(till: TerminalTill) {
     till.kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
     await till.ring();
@@ -986,7 +997,7 @@ describe('a receipt that is parked', () => {
     await till.idle();
   }
 
-  test('and comes back from another till is asked about, too', async () => {
+  test('and comes back from another till causes this question, too', async () => {
     const till = await openTill();
     await payWithLostAnswer(till);
     await parkReceipt(till);
@@ -1001,7 +1012,7 @@ describe('a receipt that is parked', () => {
     expect(movedAmounts(till)).toEqual([5000]);
   });
 
-  test('after its lines were taken out does not take the next customer’s payment with it', async () => {
+  test("after its lines were deleted does not take the next customer's payment with it", async () => {
     const till = await openTill({ desktop: false });
     till.shop.misbehave({ path: '/api/pos/hold-receipt', fault: 'slow', times: 1 });
     await till.ring(6);
@@ -1018,7 +1029,7 @@ describe('a receipt that is parked', () => {
     ['by itself', () => {}],
     ['before the next payment', (till) => till.pay('kaspi')],
   ])(
-    'has what it has paid recorded when it is back, though the till hears of it %s',
+    'is paid by its earlier charge when it comes back, if the till has learned of that charge %s',
     async (_, meanwhile) => {
       const till = await openTill();
       till.kaspi.customer();
