@@ -320,8 +320,7 @@ test('a ban on selling a product begins and ends by the clock, even if it lasts 
 const weightQuestion = async (till: Till) =>
   `${await till.text('qtyPresent')} ${await till.text('qtyModalTitle')}`.trim();
 
-// A number is typed and confirmed with Enter. "label" is a bag that was weighed before, with 0.845 kg on its
-// label.
+// A number is typed and confirmed with Enter. "bag" has to be weighed, "label" has 0.845 kg on its label.
 // biome-ignore format: a table
 test.each<[name: string, steps: string[], questions: string[], quantities: number[]]>([
   ['is added', ['bag', '1.2', 'bag', '0.5'], ['Введите вес', '1.2 + Сколько добавить?'], [1.7]],

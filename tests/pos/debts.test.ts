@@ -10,7 +10,7 @@ const tills = useShiftTills();
 const UNANSWERED_NOTICE =
   'касса закончит его, когда появится связь. Деньги не возвращайте и второй раз не берите.';
 const MILK_BARCODE = '4870004110250';
-/** Бакытжан owes 4 350 ₸ and may owe 20 000 ₸. Роза owes 690 ₸ and may owe 10 000 ₸. */
+/** Бакытжан owes 4 350 ₸ of at most 20 000 ₸. Роза owes 690 ₸ of at most 10 000 ₸. */
 const BAKYT = { id: 1, name: 'Бакытжан Сеитов', path: '/api/customers/1/debt-payment' };
 const ROZA = { id: 5, name: 'Роза Касенова' };
 

@@ -219,7 +219,7 @@ test('the details of each receipt are complete, and contain nothing of the recei
     ...['ОФД:✓ ФискализированФП: 700000000002', 'Терминал:Kaspi QR · №381', 'Скидка:10% · −96 ₸'],
     'Обслуживание 2,5%: +21 ₸',
   ]);
-  // Paid without cash, through two banks.
+  // This sale was paid without cash, through two banks.
   await openCard(till, '10003');
   expect(await cardFacts(till)).toEqual(expect.arrayContaining(['Картой:400 ₸', 'Картой:584 ₸']));
   await openCard(till, 'Погашение долга');

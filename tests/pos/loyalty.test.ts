@@ -60,7 +60,8 @@ test('a scanned card gives a discount, bonuses pay a part, and the next customer
   expect(await till.text('paymentTotal')).toBe('1 324₸');
   await till.press('Escape');
   expect(await till.text('totalAmount')).toBe('1 824 ₸');
-  // The cashier has closed the payment to add something, and the member still expects to pay with bonuses.
+  // The cashier has closed the payment to add something, and the member still expects to pay with bonuses. So
+  // the notice must stay.
   await till.pass(120_000);
   expect((await till.toasts()).join()).toContain('Списание 500 бонусов снято');
 

@@ -150,7 +150,7 @@ const slowPaymentScript = `${cartScript(1500)}; searchInput.focus(); addEventLis
   () => awaitBeforePayment(new Promise((end) => setTimeout(end, 1500))), { capture: true, once: true })`;
 const RETYPE_NOTICE = 'Наберите сумму заново или нажмите «БЕЗ СДАЧИ»';
 
-// Each text is followed by its pause in milliseconds. Digits are typed with this pause after each of them.
+// Each text has a pause in milliseconds. Digits are typed one by one, with this pause after each of them.
 // biome-ignore format: a table
 const paymentCases: [name: string, open: string, keys: [text: string, pause: number][], outcome: string | number][] = [
   ['Enter right behind the sum', paymentScript(1500), [['200', 150], ['0', 40], ['Enter', 0]], 2000],

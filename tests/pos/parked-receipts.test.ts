@@ -19,7 +19,7 @@ const parkedOnTill = async (till: Awaited<ReturnType<typeof openTill>>) =>
 const expectEventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 15_000 });
 
 async function parkMilk(till: ShiftTill, quantity = 1): Promise<void> {
-  // The number of a receipt is made from the time.
+  // The number of a receipt is made from the time, so two receipts need different times.
   await till.pass(10);
   await addMilk(till, quantity);
   await till.run('holdCurrentReceipt().then(() => loadPendingReceipts())');
@@ -90,7 +90,7 @@ test('a late answer removes only the goods that were parked, and closes a paymen
     ['902', 1],
   ]);
 
-  // Without later goods the new discount was meant for the parked ones, so it ends with them.
+  // No goods are added meanwhile. So the new discount is meant for the parked goods, and ends with them.
   const again = await holdAnswers(till, PARK_PATH);
   await till.run('void holdCurrentReceipt()');
   await again.arrived;
@@ -438,8 +438,8 @@ test('parked receipts that the shop does not have are uploaded by a timer, which
   await expectEventually(() => till.sent(PARK_PATH, 'POST')).toBe(1);
   await till.until(`performance.now() > 300_000`, 20_000);
   expect(till.sent(PARK_PATH, 'POST')).toBe(1);
-  // The test does not wait for the list. With such large steps the list's request would end before a busy
-  // shop could answer.
+  // The state is read from the host, not from the list. With such large steps of time the list's request
+  // would time out before a busy shop could answer.
   await till.until(
     'DesktopBridge.getPendingReceiptsOffline().then(({ receipts }) => receipts[0].synced)',
     10_000,

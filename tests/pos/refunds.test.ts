@@ -467,7 +467,7 @@ test('a sale that only the till has is refunded there, with its fee and its spli
   await till.run('isDiskFull = false');
   await till.pass(600);
   await submitRefund(till);
-  // The server gets nothing else about this refund.
+  // This record is all that the server gets about the refund.
   expect(await localRefunds(till)).toEqual([
     {
       local_id: expect.stringMatching(/^REF-\d+$/),

@@ -203,7 +203,8 @@ const cases: Record<string, RequestCase> = {
     before: async (till) => {
       await typeClosingCash(till);
       await till.cashier.post('/api/pos/hold-receipt', { items: [milkItem] });
-      // The list of parked receipts fails, so only the refusal to close the shift names this receipt.
+      // The till can't load the list of parked receipts, so only the refusal to close the shift names this
+      // receipt.
       till.shop.misbehave({ path: '/api/pos/pending-receipts', fault: 'refuse' });
       await till.run('closeShift()');
       till.shop.behave();

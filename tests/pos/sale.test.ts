@@ -607,7 +607,7 @@ test('the change is shown in large digits until the next customer is served, eve
   ];
   await payReceipt(till);
   expect(await largeFigures()).toEqual(['500 ₸', false]);
-  // This product was scanned before the cashier could read the change.
+  // This product was scanned before the cashier could read the change, so the change stays.
   await till.run(`addToCart(${JSON.stringify(product(1))})`);
   expect(await largeFigures()).toEqual(['500 ₸', '100 ₸']);
   await till.pass(2000);

@@ -556,7 +556,7 @@ test('an unknown barcode becomes a new product, if the shop allows it', async ()
   expect(await cartLines(till)).toEqual([['Новый', 1]]);
   await submitSearch('12345678901234');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
-  // A sum that was typed into the search, because no payment window was open.
+  // The cashier types a sum into the search, because no payment window is open. It must not become a product.
   await till.pass(3000);
   await till.type('2500');
   await till.press('Enter');
@@ -574,12 +574,11 @@ test('an unknown barcode becomes a new product, if the shop allows it', async ()
   // A barcode from a torn label, typed in groups as it is printed.
   await typeGroups('4', '607046', '290011');
   await expect.poll(() => till.toasts()).toContain('Товар создан: Порванный');
-  // A sum that was typed twice.
+  // A sum that is typed twice must not become a product either.
   await till.pass(3000);
   await typeGroups('5000', '5000');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');
-  // This label belongs to a bag of one weight. A new product would get the price of this bag for every
-  // weight.
+  // This is the label of a weighed bag. A new product would have the price of this one bag for every weight.
   await till.pass(3000);
   await submitSearch('2799999012345');
   await expect.poll(() => till.toasts()).toContain('Товар не найден');

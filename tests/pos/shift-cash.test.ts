@@ -111,8 +111,8 @@ describe('cash in and out', () => {
     expect(await submitCashOperation(50, 'out', 1)).toMatch(/^Изъято 50 ₸/);
     expect(commentsOf(50)).toEqual(['Размен', 'Размен: (2)', 'Размен: (3)']);
 
-    // A bad connection loses the answer and also the next list of movements. The list before still gives the
-    // number.
+    // A bad connection loses the answer, and then the new list of movements. With the old list the till still
+    // finds the next free number for the comment.
     const loseAnswer = async (route: Route) => {
       await route.fetch();
       till.shop.misbehave({ path: '/api/shift/1', fault: 'html-502' });
@@ -210,8 +210,8 @@ describe('cash in and out', () => {
     }
     expect(cashOperations(till)).toHaveLength(2);
 
-    // The list now has an equal movement, but the till had no list to compare it with. So the movement does
-    // not prove that this request was booked as a new one.
+    // The till had no list before this request. So the equal movement that the list shows now may be an older
+    // one, and the till must not report a new one.
     await till.run('void openCashOpsModal()');
     await till.type('8');
     await till.page.click('#cashOpsSubmitBtn');

@@ -100,8 +100,8 @@ describe('a known shift', () => {
     till.shop.requests.length = 0;
     till.shop.misbehave({ path: CURRENT_SHIFT_PATH, fault: 'slow', delay: 100 });
     await till.run('Promise.all([true, false, false, true].map((quiet) => checkCurrentShift({ quiet })))');
-    // One request of the background check that was already running, and one that both callers share who need
-    // a fresh answer.
+    // The background check that was already running sends one request. Both callers that need a fresh answer
+    // share the second one.
     expect(till.sent(CURRENT_SHIFT_PATH)).toBe(2);
   });
 });

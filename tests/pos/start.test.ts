@@ -128,7 +128,7 @@ test('the online page shows the register, the receipt number and the sellers tha
   expect(await till.isShown('discountBtn')).toBe(true);
   expect(await till.run('cashOpsBtn.hidden')).toBe(false);
 
-  // Sales carry the name of the chosen seller, until the cashiers choose themselves again.
+  // The sales carry the name of the chosen seller, until the cashier's own name is chosen again.
   await till.page.click('#sellerSelectorWrap');
   await till.page.getByText('<b>Ерлан').click();
   expect(await till.run('[currentSellerId, currentSellerName]')).toEqual([8, '<b>Ерлан']);

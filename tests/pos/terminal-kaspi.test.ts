@@ -110,7 +110,7 @@ describe('goods that are scanned while a card is awaited', () => {
     const till = await startPayment({}, ({ kaspi }) => kaspi.customer('decline'));
     await till.see('Недостаточно средств');
     await till.scan(BREAD_BARCODE);
-    // The till asks whether the customer has paid without the terminal, and the cashier continues to scan.
+    // The till asks whether the customer has paid by card after all, and the cashier continues to scan.
     await till.choose('Без терминала');
     await till.see('Клиент оплатил картой?');
     await till.scan(MILK_BARCODE);
@@ -211,7 +211,7 @@ test('after a declined card the payment can be repeated at once, or made without
   await till.pass(450);
   await till.page.mouse.down();
   await till.page.mouse.up();
-  // The card can also be declined without the terminal.
+  // The customer's card can also be declined when the cashier takes the payment without the till.
   await till.choose('Отмена');
   await till.choose('Без терминала');
   await till.choose('Да, оплатил');
@@ -647,7 +647,7 @@ test('"Проверить статус" finds a payment that has succeeded meanw
   // In each step the page's time moves on by a second, and the terminal answers.
   let seconds = 0;
   for (; (await till.shown())?.id === 'terminalWaitModal'; seconds++) await till.pass(1000);
-  // The terminal itself waits so long for the customer.
+  // The terminal itself waits 180 seconds for the customer, so the till must wait longer.
   expect(seconds).toBeGreaterThan(180);
   expect((await till.see('Таймаут ожидания')).buttons[0]).toBe('Проверить статус');
   till.kaspi.act('qr');

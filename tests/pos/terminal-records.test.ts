@@ -946,7 +946,7 @@ describe('an earlier payment or refund with another sum', () => {
 describe('a receipt that is parked', () => {
   const UNKNOWN_END_NOTICE = 'не сообщил, чем закончилась прошлая операция (оплата на 5 000 ₸)';
 
-  /** Guests at a table can take so long until they pay. */
+  /** Guests at a table may take an hour before they pay. */
   const HOUR_MS = 3_600_000;
 
   async function parkReceipt(till: TerminalTill) {

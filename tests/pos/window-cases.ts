@@ -34,7 +34,10 @@ export interface WindowCase {
   mayCoverWeight?: true;
   /** Escape does not close the window. */
   ignoresEscape?: true;
-  /** The window contains no unfinished work, so the header's tabs stay free and lead out of it. */
+  /**
+   * The window contains no unfinished work, so it leaves the header's tabs free, and a touch on a tab leads
+   * out of it.
+   */
   leavesTabsFree?: true;
 }
 
