@@ -490,7 +490,7 @@ describe('a repayment', () => {
     expect(bookedRepayments(till)).toEqual([`1 ${sum} cash`]);
   });
 
-  describe('that the server answers three times without booking it', () => {
+  describe('that the server answers three times without confirming it', () => {
     async function tryToPayByCard(till: ShiftTill, amount = '500'): Promise<void> {
       await typeRepayment(till, BAKYT.name, amount);
       await pressButton(till, 'Карта');
@@ -531,7 +531,7 @@ describe('a repayment', () => {
         480,
         'Проверьте в истории, как записано погашение 500 ₸',
       ],
-    ])('although it has booked it, is %s', async (_, bought, text) => {
+    ])('but that is booked there, is %s', async (_, bought, text) => {
       const till = await openTill();
       till.shop.misbehave({ path: BAKYT.path, fault: 'not-json' });
       await tryToPayByCard(till);
@@ -544,7 +544,7 @@ describe('a repayment', () => {
       expect([bookedRepayments(till), debtOf(till, BAKYT.id)]).toEqual([['1 500 card'], 3850 + bought]);
     });
 
-    test('and books later, after the payment in cash, is booked once', async () => {
+    test('and that is booked there later, after the payment in cash, is booked once', async () => {
       const till = await openTill();
       till.shop.misbehave({ path: BAKYT.path, fault: 'late', delay: 3000, times: 3 });
       await tryToPayByCard(till);
@@ -554,7 +554,7 @@ describe('a repayment', () => {
       expect(bookedRepayments(till)).toEqual(['1 500 cash']);
     });
 
-    test('and may still book, is finished before another sum is taken', async () => {
+    test('and that may still be booked there, is finished before another sum is taken', async () => {
       const till = await openTill();
       till.shop.misbehave({ path: BAKYT.path, fault: 'html-502', times: 3 });
       await tryToPayByCard(till);

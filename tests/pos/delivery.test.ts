@@ -271,7 +271,7 @@ test('an order without an answer is created once, even after a reload, and the t
   expect(await till.text('dlvCartMeta')).toBe('—');
 });
 
-describe('an order that the server has answered three times without booking it', () => {
+describe('an order that the server has answered three times without confirming it', () => {
   const CREATE_PATH = `${DELIVERY_API}/create`;
 
   /** An order of milk and kefir for Гульнара. A web filter blocks each request that contains the milk. */

@@ -76,16 +76,19 @@ test.each([
   [rasterSettings, {}, 1, 'Чёткая печать не прошла — печатаю обычным способом'],
   [rasterSettings, 'fails', 1, 'Чёткая печать не прошла — печатаю обычным способом'],
   [rasterSettings, { error: 'COM-порт', written: true }, 0, 'Ошибка печати: COM-порт'],
-])('with %j the answer %j leads to %i prints through the driver', async (settings, answer, again, toast) => {
-  const isRaster = settings === rasterSettings;
-  const till = await openTill(settings, { [isRaster ? 'escpos.raw' : 'escpos.printDoc']: answer });
-  await till.spy('posDebugTrack');
-  await till.run(`autoPrintReceipt(${saleJson})`);
-  await expect.poll(async () => (await till.toasts()).join()).toBe(toast);
-  await expect.poll(() => sentRequests(till, 'printReceipt')).toHaveLength(again);
-  const told = (await till.spied()).filter(([, event]) => event === 'pos.print.raster_fail');
-  expect(told.map(([, , details]) => details)).toMatchObject(isRaster ? [{ fallback: again }] : []);
-});
+])(
+  'with the settings %j the answer %j leads to %i prints through the driver',
+  async (settings, answer, again, toast) => {
+    const isRaster = settings === rasterSettings;
+    const till = await openTill(settings, { [isRaster ? 'escpos.raw' : 'escpos.printDoc']: answer });
+    await till.spy('posDebugTrack');
+    await till.run(`autoPrintReceipt(${saleJson})`);
+    await expect.poll(async () => (await till.toasts()).join()).toBe(toast);
+    await expect.poll(() => sentRequests(till, 'printReceipt')).toHaveLength(again);
+    const told = (await till.spied()).filter(([, event]) => event === 'pos.print.raster_fail');
+    expect(told.map(([, , details]) => details)).toMatchObject(isRaster ? [{ fallback: again }] : []);
+  },
+);
 
 test("if the page can't draw a paper, the driver prints it, and the next paper is sent directly again", async () => {
   // Direct printing is switched on only now, so that the page has not drawn anything yet.

@@ -405,7 +405,7 @@ const caseRows = Object.entries(cases).flatMap(([name, one]) => [
 ]);
 
 test.each(caseRows)(
-  'repeated by the browser, it has one effect and a true notice: $name',
+  'a request that the browser repeats has one effect and a true notice: $name',
   async ({ options, before, press, request, refusal, atShop, says, onPage }) => {
     const till = await openTill({ desktop: false, ...options });
     await before?.(till);

@@ -129,7 +129,7 @@ test("if the program can't close itself, it opens the cashier page without a ses
   await till.page.waitForURL('**/login');
 });
 
-describe('the answer to the close gets lost', () => {
+describe('the answer to the closing request gets lost', () => {
   test.each(['lost-answer', 'cut-body', 'not-json', 'head-only'] as const)(
     'the till finds out that the shift is closed: %s',
     async (fault) => {

@@ -36,7 +36,7 @@ const orderedItems = ({ shop }: ShiftTill) =>
     .map((row) => Object.values(row).join(' | '));
 const waitForNotice = (till: ShiftTill, text: string) => till.until(`said.includes(${JSON.stringify(text)})`);
 
-test('a supply request is made by touch and sent once, and goods for exchange appear only on its preview', async () => {
+test('a supply request is made by touch and sent once, and goods for exchange appear only in its preview', async () => {
   const till = await openTill();
   await till.page.getByText('ДОП. ФУНКЦИИ').click();
   await pressButtons(till, 'Заявка на товар', 'Сегодня');

@@ -213,7 +213,7 @@ describe('an answer that comes after the cashier has stopped waiting', () => {
     await till.see('оплата ПРОШЛОГО покупателя на 5 000 ₸');
   });
 
-  test('prevents that the receipt is parked or paid in cash', async () => {
+  test('prevents the receipt from being parked or paid in cash', async () => {
     const till = await abandonPayment();
     await chooseAndWait(till);
     till.halyk.act('card');
@@ -331,7 +331,7 @@ describe('a terminal that only answers', () => {
     expect(countTasks(till, 'purchase')).toBe(2);
   });
 
-  test('"No operation" does not allow to charge a receipt again that was parked while another customer paid', async () => {
+  test('"No operation" does not allow a second charge for a receipt that was parked while another customer paid', async () => {
     const till = await openUninformativeTerminal('forgets');
     await till.ring();
     await till.pay('halyk');
@@ -517,7 +517,7 @@ describe('a refund whose answer is lost', () => {
     expect([countTasks(till, 'refund'), till.refunds()]).toEqual([1, []]);
   });
 
-  test("is put to the cashier if the terminal can't tell it from earlier operations, even after a payment in between", async () => {
+  test("is confirmed by the cashier if the terminal can't tell it from earlier operations, even after another payment", async () => {
     const till = await loseRefundAnswer(false);
     await till.run('closeRefundModal()');
     await till.ring();

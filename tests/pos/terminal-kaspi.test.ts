@@ -352,7 +352,7 @@ test('a payment that succeeds after its customer has left never pays for the nex
   expect(till.sales()).toMatchObject([{ terminal_transaction_id: till.kaspi.ledger[1]!.number }]);
 });
 
-test('after a start without an answer the cashier can repeat the payment, but only after seven seconds', async () => {
+test('if the start of a payment got no answer, the cashier can repeat it, but only after seven seconds', async () => {
   const till = await startPayment({}, ({ kaspi }) => {
     kaspi.customer('card');
     kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
@@ -434,17 +434,20 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
       await till.ring(11);
     },
   ],
-])('a start without an answer still prevents a second charge after %s', async (_, meanwhile) => {
-  const till = await startPayment({}, ({ kaspi }) =>
-    kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 }),
-  );
-  await till.see(MAYBE_PAID_NOTICE);
-  await meanwhile(till);
-  const before = countPaymentRequests(till);
-  await till.pay('kaspi');
-  await till.see('прошлая операция (оплата на 5 000 ₸)');
-  expect(countPaymentRequests(till)).toBe(before);
-});
+])(
+  'if the start of a payment got no answer, a second charge is still prevented after %s',
+  async (_, meanwhile) => {
+    const till = await startPayment({}, ({ kaspi }) =>
+      kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 }),
+    );
+    await till.see(MAYBE_PAID_NOTICE);
+    await meanwhile(till);
+    const before = countPaymentRequests(till);
+    await till.pay('kaspi');
+    await till.see('прошлая операция (оплата на 5 000 ₸)');
+    expect(countPaymentRequests(till)).toBe(before);
+  },
+);
 
 test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
   ['its cashier has left', (till) => till.choose('Отменить')],

@@ -84,7 +84,7 @@ describe('a charge whose sale is refused', () => {
     expect((await till.toasts()).join()).toContain('Верните покупателю 5 000 ₸ на терминале');
   });
 
-  test('pays for the same receipt at the next press, and prevents that the receipt is parked', async () => {
+  test("pays for the same receipt at the next press, and until then the receipt can't be parked", async () => {
     const till = await chargeRefusedSale();
     await till.run('closePaymentModal(); holdCurrentReceipt()');
     expect(await till.run('cart.length')).toBe(1);
@@ -168,7 +168,7 @@ describe('a charge whose sale is refused', () => {
     expect(sale!.terminal_transaction_id).not.toBe(till.kaspi.ledger[0]!.number);
   });
 
-  test("does not prevent that the next customer's receipt is parked", async () => {
+  test("does not prevent the next customer's receipt from being parked", async () => {
     const till = await chargeRefusedSale();
     await till.empty();
     await till.ring();

@@ -112,9 +112,12 @@ describe.each(['online', 'offline'] as const)('the %s page', (edition) => {
   });
 
   const rows = windowCases.filter(({ offline }) => (edition === 'offline') === Boolean(offline));
-  test.each(rows.map((row) => [`${row.id} ${row.step ?? ''}`, row] as const))('%s', async (_, row) => {
-    for (const layout of Object.values(layouts)) await checkWindow(row, layout);
-  });
+  test.each(rows.map((row) => [`${row.id} ${row.step ?? ''}`, row] as const))(
+    'typed keys and scans arrive in the right place: %s',
+    async (_, row) => {
+      for (const layout of Object.values(layouts)) await checkWindow(row, layout);
+    },
+  );
 
   test('has no window that is missing in window-cases.ts', async () => {
     const ids = await till.run<string[]>(
