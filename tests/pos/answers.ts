@@ -1,6 +1,7 @@
 /**
- * The test moves the page's time, but the shop and the host answer in real time. On a busy computer a request would
- * run into its timeout before it had even arrived. So the page's time waits for the answers that are on their way.
+ * The test moves the page's time, but the shop and the host answer in real time. On a busy computer a request
+ * would run into its timeout before it had even arrived. So the page's time waits for the answers that are on
+ * their way.
  */
 import type { Page } from 'playwright-core';
 

@@ -94,8 +94,9 @@ export class Till {
   }
 
   /**
-   * The page's time stands still between these calls, so no test depends on how busy the computer is. The answers are
-   * awaited before, because they may start timers, and after, because the test then looks at what they have changed.
+   * The page's time stands still between these calls, so no test depends on how busy the computer is. Wait
+   * for the answers before, because they may start timers, and after, because the test then looks at what
+   * they have changed.
    */
   async pass(ms: number): Promise<void> {
     await waitForAnswers(this.page);
