@@ -77,7 +77,7 @@ describe('quick products', () => {
     ['a litre is asked', { pos_ask_weight_on_add: true }, [litreProduct(2)], ['Товар 2'], ['1 × 0.5']],
     ['a portion joins its line', { pos_liter_quick_qty: 1.5, pos_ask_weight_on_add: true }, [litreProduct(1)], [], ['1 × 2']],
     ['the rest of a keg', { pos_block_sale_without_stock: true }, [litreProduct(2, { stock_quantity: 0.4 })], ['Товар 2'], ['1 × 0.5']],
-  ])('after several products were chosen, the till asks for the right weights: %s', async (_, rules, goods, questions, receipt) => {
+  ])('the till asks for the right weights: %s', async (_, rules, goods, questions, receipt) => {
     await openQuickGroup(goods, rules);
     await till.run(`cart = [${JSON.stringify(line(1, { unit: 'кг', quantity: 0.5 }))}]`);
     await addAllQuickProducts();
