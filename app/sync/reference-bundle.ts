@@ -96,14 +96,16 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
     for (const name of REF_MONEY) refMarks.delete(name);
   }
 
-  /**
-   * Returns a text that changes whenever the local shift changes. If the shift can't be read, the text is
-   * different from all others.
-   */
+  /** A member's balance has changed, but no debt. The list of customers with their debts stays valid. */
   function dropBonusMark(): void {
     bonusEpoch++;
     refMarks.delete('loyalty');
   }
+
+  /**
+   * Returns a text that changes whenever the local shift changes. If the shift can't be read, the text is
+   * different from all others.
+   */
   async function refLocalShiftFp(): Promise<string> {
     try {
       const shift = await host.database.getLocalShift();
@@ -236,11 +238,12 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
     return done;
   }
 
-  /** Marks that were set after a reset belong to a newer request, so they stay. */
   function hasMoneyChanged(name: RefName, moment: RequestMoment): boolean {
     if (name === 'loyalty') return moment.bonusEpoch !== bonusEpoch;
     return REF_MONEY.includes(name) && moment.moneyEpoch !== refMoneyEpoch;
   }
+
+  /** Marks that were set after a reset belong to a newer request, so they stay. */
   function forgetMark(name: RefName, moment: RequestMoment): void {
     if (moment.epoch === refEpoch) refMarks.delete(name);
   }

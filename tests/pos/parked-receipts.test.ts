@@ -124,17 +124,18 @@ test.each<[parking: string, total: number, left: string[]]>([
     await till.run('completeSaleWithOfd()');
     expect(await till.said()).toEqual(Array(2).fill('Прошлый чек ещё откладывается — подождите'));
 
+    if (parking === 'never ends') await till.pass(30_000);
+    else answers.release();
     // The payment window still shows the sum of both customers, so a quick Enter must not pay that sum.
-  if (parking === 'never ends') await till.pass(30_000);
-  else answers.release();
-  await till.until(`!paymentModal.classList.contains('show')`);
-  await till.press('Enter');
-  expect(till.sent('/api/pos/sale', 'POST')).toBe(0);
-  for (const key of ['F12', 'Enter']) await till.press(key);
-  await till.until('cart.length === 0');
-  expect(till.shop.db.prepare('SELECT total FROM sales').all()).toEqual([{ total }]);
-  await expectEventually(() => parkedAtShop(till)).toEqual(left);
-});
+    await till.until(`!paymentModal.classList.contains('show')`);
+    await till.press('Enter');
+    expect(till.sent('/api/pos/sale', 'POST')).toBe(0);
+    for (const key of ['F12', 'Enter']) await till.press(key);
+    await till.until('cart.length === 0');
+    expect(till.shop.db.prepare('SELECT total FROM sales').all()).toEqual([{ total }]);
+    await expectEventually(() => parkedAtShop(till)).toEqual(left);
+  },
+);
 
 test.each([true, false])(
   'a receipt that is paid while its parking is unanswered disappears from the list (program: %s)',
@@ -194,7 +195,7 @@ test("in a browser a receipt whose sale is unanswered can't be parked, because i
 });
 
 test.each([false, true])(
-  'goods of an unanswered sale are not parked, also with new goods (%s)',
+  'goods are not parked when the server may have booked their sale (new goods in the cart: %s)',
   async (hasNewGoods) => {
     const till = await openTill({ desktop: false });
     till.shop.misbehave({ path: '/api/pos/sale', fault: 'not-json', times: 1 });
@@ -214,7 +215,8 @@ test.each([false, true])(
     expect(await till.run('cart.map((line) => line.product_id)')).toEqual([hasNewGoods ? 2 : 1]);
   },
 );
-test('a browser’s hold without an answer is taken back by its sale, also by that of the next page', async () => {
+
+test('in a browser the sale of a receipt also ends its unanswered parking, even after a reload', async () => {
   const till = await openTill({ desktop: false });
   for (const path of [PARK_PATH, '/api/pos/sale']) till.shop.misbehave({ path, fault: 'not-json', times: 1 });
   await parkMilk(till);
