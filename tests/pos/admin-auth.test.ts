@@ -93,13 +93,16 @@ describe('the PIN 1234 is checked exactly once if it comes from', () => {
   });
 
   test.each<[string, () => Promise<unknown>]>([
-    ['a hand', () => till.type('1234')],
-    ['a quick hand', () => till.type('1234', 70)],
+    ['a person', () => till.type('1234')],
+    ['a quick person', () => till.type('1234', 70)],
     [
       'two quick fingers',
       async () => [await till.type('1', 300), await till.type('2', 60), await till.type('34')],
     ],
-    ['the same in the Kazakh layout', async () => [await till.type('1'), await till.typeInKazakh('234', 60)]],
+    [
+      'two quick fingers in the Kazakh layout',
+      async () => [await till.type('1'), await till.typeInKazakh('234', 60)],
+    ],
     [
       'the number block without Num Lock',
       async () => {
@@ -109,9 +112,9 @@ describe('the PIN 1234 is checked exactly once if it comes from', () => {
         }
       },
     ],
-    ['a hand that hits the last key twice', () => till.type('12344', 90)],
+    ['a person who hits the last key twice', () => till.type('12344', 90)],
     [
-      'a hand behind a scanner that has paused for a moment',
+      'a person, after a scan that has paused for a moment',
       async () => {
         await till.type('4870', 60);
         await till.pass(30);
@@ -120,9 +123,9 @@ describe('the PIN 1234 is checked exactly once if it comes from', () => {
         await till.type('1234');
       },
     ],
-    ['a badge behind a stray digit', async () => [await till.type('7', 300), await till.scan('1234')]],
+    ['a badge after a wrong digit', async () => [await till.type('7', 300), await till.scan('1234')]],
     [
-      'touches right behind goods',
+      'touches right after a scan of goods',
       async () => {
         await till.scan('4870004110251');
         await till.pass(100);
@@ -130,7 +133,7 @@ describe('the PIN 1234 is checked exactly once if it comes from', () => {
       },
     ],
     [
-      'a hand, with goods in between',
+      'a person, with scans of goods in between',
       async () => {
         await till.type('12', 300);
         for (const pace of [5, 60]) {
@@ -219,15 +222,15 @@ test('three wrong PINs block for half a minute', async () => {
 });
 
 test.each<[string, 'online' | 'browser', ServerAnswer, string, number]>([
-  ['the program checks here when the server is away', 'online', 'away', '', 1],
+  ['the till does it itself if the server is away', 'online', 'away', '', 1],
   [
-    "the server's refusal stands",
+    'a refusal of the server is final',
     'online',
     { status: 403, body: { message: 'Не тот PIN' } },
     'Не тот PIN (попытка 1/3)',
     0,
   ],
-  ['a browser has nobody else to ask, and counts no attempt', 'browser', 'away', 'Ошибка сети', 0],
+  ['a browser needs the server, and counts no attempt without it', 'browser', 'away', 'Ошибка сети', 0],
 ])('when a PIN is checked, %s', async (_, edition, answer, text, checkedHere) => {
   const till = await tills.open(edition, {
     host: { verifyAdminPinOffline: acceptedPin },

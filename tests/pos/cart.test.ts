@@ -323,15 +323,15 @@ const weightQuestion = async (till: Till) =>
 // A number is typed and confirmed with Enter. "bag" has to be weighed, "label" has 0.845 kg on its label.
 // biome-ignore format: a table
 test.each<[name: string, steps: string[], questions: string[], quantities: number[]]>([
-  ['is added', ['bag', '1.2', 'bag', '0.5'], ['Введите вес', '1.2 + Сколько добавить?'], [1.7]],
-  ['has a question of its own while the first is weighed', ['bag', 'bag', 'bag', '1.2', '0.5', '0.3'], ['Введите вес', '1.2 + Сколько добавить?', '1.7 + Сколько добавить?'], [2]],
-  ['that is cancelled adds nothing', ['bag', 'bag', '1.2', 'Escape'], ['Введите вес', '1.2 + Сколько добавить?'], [1.2]],
-  ['is not added to a kilogram that nobody has weighed', ['bag', 'bag', 'Escape', '0.5'], ['Введите вес', 'Введите вес'], [0.5]],
-  ['survives a double touch on the first one’s «Отмена»', ['bag', 'bag', 'Отмена', 'Отмена', '0.5'], ['Введите вес'], [0.5]],
-  ['that is cancelled like the first leaves nothing', ['bag', 'bag', 'Escape', 'Escape'], ['Введите вес', 'Введите вес'], []],
-  ['can be corrected with the first', ['bag', '1.2', 'bag', '0.5', 'F4', '0.7'], ['Введите вес', '1.2 + Сколько добавить?', 'вместо 1.7 Введите вес'], [0.7]],
-  ['joins no bag with a label', ['label', 'bag', '0.6', 'label', 'bag', '0.7'], ['Введите вес', '0.6 + Сколько добавить?'], [0.845, 1.3, 0.845]],
-  ['is no more than there is', ['bag', '9', 'bag', '1.5', '0.5'], ['Введите вес', '9 + Сколько добавить?', '9 + Сколько добавить?'], [9.5]],
+  ['is added to the first one', ['bag', '1.2', 'bag', '0.5'], ['Введите вес', '1.2 + Сколько добавить?'], [1.7]],
+  ['is weighed after the first one', ['bag', 'bag', 'bag', '1.2', '0.5', '0.3'], ['Введите вес', '1.2 + Сколько добавить?', '1.7 + Сколько добавить?'], [2]],
+  ['adds nothing if it is cancelled', ['bag', 'bag', '1.2', 'Escape'], ['Введите вес', '1.2 + Сколько добавить?'], [1.2]],
+  ['counts alone if the first one was not weighed', ['bag', 'bag', 'Escape', '0.5'], ['Введите вес', 'Введите вес'], [0.5]],
+  ['is still asked about after a double touch on «Отмена» for the first one', ['bag', 'bag', 'Отмена', 'Отмена', '0.5'], ['Введите вес'], [0.5]],
+  ['leaves no line if both are cancelled', ['bag', 'bag', 'Escape', 'Escape'], ['Введите вес', 'Введите вес'], []],
+  ['can be corrected together with the first one', ['bag', '1.2', 'bag', '0.5', 'F4', '0.7'], ['Введите вес', '1.2 + Сколько добавить?', 'вместо 1.7 Введите вес'], [0.7]],
+  ['is not added to a bag with a label', ['label', 'bag', '0.6', 'label', 'bag', '0.7'], ['Введите вес', '0.6 + Сколько добавить?'], [0.845, 1.3, 0.845]],
+  ['can’t exceed the stock', ['bag', '9', 'bag', '1.5', '0.5'], ['Введите вес', '9 + Сколько добавить?', '9 + Сколько добавить?'], [9.5]],
 ])('a second bag of weighed goods %s', async (_, steps, questions, weights) => {
   const till = await openTill({ pos_ask_weight_on_add: true, pos_block_sale_without_stock: true });
   const name = 'Яблоки «Апорт» отборные, Алматинская область, урожай этого года';
@@ -569,8 +569,8 @@ const universalProduct = product(99, { name: 'Универсальный тов�
 
 test.each([
   ['by the server', 'online', { is_universal: true }],
-  ['by the shop’s settings alone', 'online', {}],
-  ['by the till’s own catalogue, over a weight', 'offline', { is_universal: 1 }],
+  ['only by the shop’s settings', 'online', {}],
+  ['by the till’s own list of products, while a weight is asked', 'offline', { is_universal: 1 }],
 ] as const)(
   'the code of a universal product, recognised %s, makes the till ask for its price',
   async (_, edition, flag) => {

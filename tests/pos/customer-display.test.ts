@@ -144,7 +144,12 @@ test("the search skips the scanner's port, asks the cashier at each port, and sa
 });
 
 test.each<[string, Record<string, unknown>, () => Promise<unknown>, string]>([
-  ['nothing is lit', {}, () => answerSearch('COM1', 'Нет'), 'Табло не ответило ни на одном порту'],
+  [
+    'the display never lights up',
+    {},
+    () => answerSearch('COM1', 'Нет'),
+    'Табло не ответило ни на одном порту',
+  ],
   [
     'Escape',
     {},
@@ -156,13 +161,13 @@ test.each<[string, Record<string, unknown>, () => Promise<unknown>, string]>([
     'Поиск остановлен, настройки прежние',
   ],
   [
-    'all ports are held',
+    'all ports are in use',
     { test: { ok: false, error: 'Подробно: Access denied' } },
     async () => {},
     'его держит другая программа',
   ],
   [
-    'the way back fails',
+    'the settings can’t be saved',
     { saveConfig: 'fails' },
     () => answerSearch('COM1', 'Остановить поиск'),
     'Прежние настройки вернуть не удалось',

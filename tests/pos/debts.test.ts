@@ -348,11 +348,11 @@ describe('a repayment', () => {
   test.each<[string, ShiftTillOptions]>([
     ['', {}],
     [
-      ', though the storage is full',
+      ', even if the browser’s storage is full',
       { script: `Storage.prototype.setItem = () => { throw new Error('full') }` },
     ],
     [
-      ', though the host hangs',
+      ', even if the host does not answer',
       { desktop: true, host: { getTerminalNotes: () => new Promise(() => {}), keepTerminalNotes: () => {} } },
     ],
   ])(
@@ -505,7 +505,7 @@ describe('a repayment', () => {
 
     test.each([
       ['', 0],
-      [', also of who stands behind twenty namesakes', 20],
+      [', even if twenty other customers have a similar name', 20],
     ])('can then be paid in cash%s', async (_, namesakes) => {
       const till = await openTill();
       await till.filter(BAKYT.path, '"card"');
@@ -525,9 +525,9 @@ describe('a repayment', () => {
     });
 
     test.each([
-      ['told of before the cash is taken', 0, 'Долг погашен: 500 ₸ (прошлая попытка: Карта)'],
+      ['reported before the cash is taken', 0, 'Долг погашен: 500 ₸ (прошлая попытка: Карта)'],
       [
-        'not paid twice by who has bought meanwhile',
+        'not paid twice if the customer has bought something meanwhile',
         480,
         'Проверьте в истории, как записано погашение 500 ₸',
       ],
@@ -651,8 +651,8 @@ describe('a correction', () => {
   });
 
   test.each([
-    ['makes room for another one', true],
-    ['but has booked is found out', false],
+    ['does not prevent another one', true],
+    ['but that is booked there is recognised', false],
   ])('that the server answers three times without success %s', async (_, isFiltered) => {
     const till = await openRepaymentCard();
     const path = '/api/customers/debt-payments/1/change-method';
@@ -734,9 +734,12 @@ describe('the end of a shift', () => {
     till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', ...answer });
 
   test.each([
-    ['the server fails over', refuseRepayments],
-    ['a filter keeps from the server', (till: ShiftTill) => till.filter(BAKYT.path)],
-    ['a filter answers with JSON', (till: ShiftTill) => refuseRepayments(till, { status: 403, body: {} })],
+    ['the server refuses', refuseRepayments],
+    ['a web filter blocks', (till: ShiftTill) => till.filter(BAKYT.path)],
+    [
+      'a web filter refuses with JSON',
+      (till: ShiftTill) => refuseRepayments(till, { status: 403, body: {} }),
+    ],
   ])(
     'only mentions a repayment that %s again and again, while the till still repeats it',
     async (_, fail) => {

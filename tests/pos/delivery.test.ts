@@ -382,8 +382,8 @@ describe('an order that the server created, although the till got another answer
   }
 
   test.each([
-    ['three pages', 'address', PAGE_ANSWER, 3, 'deliveryAddress'],
-    ['three pages', 'name', PAGE_ANSWER, 3, 'deliveryRecipientName'],
+    ['three meaningless answers', 'address', PAGE_ANSWER, 3, 'deliveryAddress'],
+    ['three meaningless answers', 'name', PAGE_ANSWER, 3, 'deliveryRecipientName'],
     ['a refusal', 'address', REFUSAL_ANSWER, 1, 'deliveryAddress'],
     ['a refusal', 'name', REFUSAL_ANSWER, 1, 'deliveryRecipientName'],
     ['a refusal', 'name, but no phone', REFUSAL_ANSWER, 1, 'deliveryRecipientName', false],
@@ -467,9 +467,9 @@ test('an unanswered payment locks its order for a minute, even after a reload, a
 });
 
 test.each([
-  ['with no receipt open ends with the payment', 'cart = []', false],
-  ['of an open receipt stays with it', 'cart = [{ product_id: 1, price: 480, quantity: 1 }]', true],
-  ['who came meanwhile is the next customer’s', `cart = []; next = { ...loyaltyMember }`, true],
+  ['without an open receipt is removed', 'cart = []', false],
+  ['of an open receipt stays', 'cart = [{ product_id: 1, price: 480, quantity: 1 }]', true],
+  ['who was chosen meanwhile stays for the next customer', `cart = []; next = { ...loyaltyMember }`, true],
 ])('when an order is paid, a member %s', async (_, receipt, stays) => {
   const till = await openOrderList(1);
   const release = await holdRequests(till, '1/deliver');

@@ -70,13 +70,13 @@ describe('quick products', () => {
   const litreProduct = (id: number, more = {}) => product(id, { unit: 'л', ...more });
   // biome-ignore format: a table
   test.each<[string, object, object[], string[], string[]]>([
-    ['in the order of the touches', {}, [kgProduct(3), product(2), kgProduct(1)], ['Товар 3', 'Товар 1'], ['1 × 0.5', '2 × 1']],
-    ['a line for each weighing', { pos_quick_weighted_separate_lines: true }, [kgProduct(1)], ['Товар 1'], ['1 × 0.5']],
-    ['none for what is refused', {}, [product(2), kgProduct(3, { price: 0 })], [], ['1 × 0.5', '2 × 1']],
-    ['a litre is a piece', {}, [litreProduct(2)], [], ['1 × 0.5', '2 × 1']],
-    ['a litre is asked', { pos_ask_weight_on_add: true }, [litreProduct(2)], ['Товар 2'], ['1 × 0.5']],
-    ['a portion joins its line', { pos_liter_quick_qty: 1.5, pos_ask_weight_on_add: true }, [litreProduct(1)], [], ['1 × 2']],
-    ['the rest of a keg', { pos_block_sale_without_stock: true }, [litreProduct(2, { stock_quantity: 0.4 })], ['Товар 2'], ['1 × 0.5']],
+    ['in the order in which the products were chosen', {}, [kgProduct(3), product(2), kgProduct(1)], ['Товар 3', 'Товар 1'], ['1 × 0.5', '2 × 1']],
+    ['each weighing gets its own line', { pos_quick_weighted_separate_lines: true }, [kgProduct(1)], ['Товар 1'], ['1 × 0.5']],
+    ['none for a product without a price', {}, [product(2), kgProduct(3, { price: 0 })], [], ['1 × 0.5', '2 × 1']],
+    ['none for litres', {}, [litreProduct(2)], [], ['1 × 0.5', '2 × 1']],
+    ['litres too, if the shop asks for weights', { pos_ask_weight_on_add: true }, [litreProduct(2)], ['Товар 2'], ['1 × 0.5']],
+    ['none for a fixed portion', { pos_liter_quick_qty: 1.5, pos_ask_weight_on_add: true }, [litreProduct(1)], [], ['1 × 2']],
+    ['less than a litre is left', { pos_block_sale_without_stock: true }, [litreProduct(2, { stock_quantity: 0.4 })], ['Товар 2'], ['1 × 0.5']],
   ])('the till asks for the right weights: %s', async (_, rules, goods, questions, receipt) => {
     await openQuickGroup(goods, rules);
     await till.run(`cart = [${JSON.stringify(line(1, { unit: 'кг', quantity: 0.5 }))}]`);

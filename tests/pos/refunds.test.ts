@@ -229,7 +229,7 @@ const gatewayFault = { fault: 'refuse', status: 504, body: { message: 'Gateway T
 
 test.each([
   ['a browser', { desktop: false }, { fault: 'html-502' } as const],
-  ['a browser behind a gateway that speaks JSON', { desktop: false }, gatewayFault],
+  ['a browser behind a gateway that answers with JSON', { desktop: false }, gatewayFault],
   ['a sale on debt', { desktop: true, sold: [{ method: 'debt' as const }] }, gatewayFault],
 ])(
   '%s keeps an unanswered refund in its window, and sends it again under the same id',
@@ -268,34 +268,39 @@ test.each<[string, Fault, string, number, HistoryOptions?]>([
     1,
   ],
   [
-    'was written off a debt',
+    'was subtracted from a debt',
     'head-only',
     'Возврат #1 по чеку №10001 записан — 960 ₸ списано с долга, деньги не выдавайте',
     1,
     debtorOptions(960),
   ],
   [
-    'was partly written off',
+    'was partly subtracted from a debt',
     'head-only',
     'Возврат #1 по чеку №10001 записан — выдайте 460 ₸ наличными, если ещё не выдали',
     1,
     debtorOptions(500),
   ],
   [
-    'went to the card in part',
+    'went partly to the card',
     'head-only',
     'Возврат #1 по чеку №10001 записан — выдайте 600 ₸ наличными, если ещё не выдали',
     1,
     { sold: [{ method: 'mixed', cash: 600 }] },
   ],
   [
-    'goes to the card',
+    'must go to the card',
     'head-only',
     'Возврат #1 по чеку №10001 записан — верните 960 ₸ картой, если ещё не вернули',
     1,
     { sold: [{ method: 'card' }] },
   ],
-  ['never arrived', 'silence', 'Возврат по чеку №10001 на 960 ₸ не записан — оформите его заново', 0],
+  [
+    'never reached the shop',
+    'silence',
+    'Возврат по чеку №10001 на 960 ₸ не записан — оформите его заново',
+    0,
+  ],
   [
     'was made at the next till',
     'silence',
@@ -533,13 +538,13 @@ test('a sale that only the till has is refunded there, with its fee and its spli
 
 test.each<[string, HistoryOptions, string | undefined, string]>([
   [
-    'that only this computer has waits for its upload',
+    'that only the till has can be refunded after its upload',
     { local: [localSale(1, { payment_method: 'debt' })] },
     'OFF-',
     'Возврат долгового чека будет доступен после синхронизации чека',
   ],
   [
-    'is not refunded on the register’s local shift',
+    'can’t be refunded on a local shift',
     { sold: [{ method: 'debt' }] },
     undefined,
     'Возврат по продаже в долг возможен только при онлайн-подключении',

@@ -114,9 +114,14 @@ describe('a browser’s receipt that changes after a lost answer', () => {
   const cartLines = (till: ShiftTill) => till.run('cart.map((line) => [line.product_id, line.quantity])');
 
   test.each<[string, (till: ShiftTill) => Promise<unknown>, unknown[], string]>([
-    ['grows', (till) => addProduct(till, 1), [[1, 1]], 'Добавленное осталось в чеке, оплатите его отдельно'],
     [
-      'grows after a reload',
+      'gets one more piece',
+      (till) => addProduct(till, 1),
+      [[1, 1]],
+      'Добавленное осталось в чеке, оплатите его отдельно',
+    ],
+    [
+      'gets one more piece after a reload',
       async (till) => {
         await till.page.reload();
         await till.until('cart.length === 1');
@@ -127,7 +132,7 @@ describe('a browser’s receipt that changes after a lost answer', () => {
     ],
     ['gets other goods', (till) => addProduct(till, BREAD_ID), [[BREAD_ID, 1]], 'Добавленное осталось'],
     [
-      'is for other goods now',
+      'has only other goods now',
       (till) => addProduct(till, BREAD_ID).then(() => removeFirstLine(till)),
       [[BREAD_ID, 1]],
       'Убранное из чека оформите возвратом',
@@ -181,8 +186,8 @@ describe('a browser’s receipt that changes after a lost answer', () => {
   });
 
   test.each<[string, (till: ShiftTill) => Promise<unknown>]>([
-    ['the goods are changed back', (till) => addProduct(till, 1).then(() => removeFirstLine(till))],
-    ['the page is loaded anew', (till) => till.page.reload().then(() => till.until('cart.length === 1'))],
+    ['the old goods are back', (till) => addProduct(till, 1).then(() => removeFirstLine(till))],
+    ['the page is reloaded', (till) => till.page.reload().then(() => till.until('cart.length === 1'))],
   ])(
     'is recognised even if an attempt with other goods got no answer either, and then %s',
     async (_, changeBack) => {
@@ -270,10 +275,10 @@ describe('a browser’s sale that was booked without an answer', () => {
       { payment_method: 'card' },
       '480 ₸ картой на счёт «',
     ],
-    ['with a larger note', '', 'setPaymentQuickAmount(1000)', { change_amount: 520 }, ''],
+    ['with a larger banknote', '', 'setPaymentQuickAmount(1000)', { change_amount: 520 }, ''],
     ['with the exact sum', 'setPaymentQuickAmount(1000)', 'setExactAmount()', { change_amount: 0 }, ''],
     [
-      'by card, his note taken back',
+      'by card, after the banknote was given back',
       'setPaymentQuickAmount(1000)',
       cardToAccountScript(1),
       { change_amount: 0 },
@@ -309,7 +314,11 @@ describe('a browser’s sale that was booked without an answer', () => {
 
   test.each<[string, string[], string]>([
     ['fails', ['/api/pos/history'], 'Этот чек уже записан на 480 ₸ наличными'],
-    ['and its cards fail', ['/api/pos/history', `${SALE_PATH}/*`], 'Чек мог записаться по прежней попытке'],
+    [
+      'and the details of its sales fail',
+      ['/api/pos/history', `${SALE_PATH}/*`],
+      'Чек мог записаться по прежней попытке',
+    ],
   ])(
     'can be paid by another method while the history %s, but not on a terminal',
     async (_, failing, words) => {
@@ -342,7 +351,7 @@ describe('a browser’s sale that was booked without an answer', () => {
       { ...cashPaper, received_amount: 480, change_amount: 0 },
       '480 ₸ наличными',
     ],
-    ['on debt, and that is lost, too', '', debtScript, cashPaper, '480 ₸ наличными', 2],
+    ['on debt, and that attempt is lost, too', '', debtScript, cashPaper, '480 ₸ наличными', 2],
     [
       'with less cash',
       partlyInCashScript,

@@ -259,10 +259,10 @@ test('a sale is sent to the shop with its payment, printed, and copied to the ti
 
 test.each<[string, ServerAnswer | 'silence', times?: number]>([
   ['no answer for five seconds', 'silence'],
-  ['a lost line', 'away'],
-  ['an expired sign-in', { status: 401, body: { success: false, error: 'Войдите' } }],
-  ['an answer that says nothing', { body: 'OK' }],
-  ['a gateway’s JSON', { status: 504, body: { message: 'Gateway Timeout' } }, 2],
+  ['a lost connection', 'away'],
+  ['an expired session', { status: 401, body: { success: false, error: 'Войдите' } }],
+  ['a meaningless answer', { body: 'OK' }],
+  ['a gateway’s error in JSON', { status: 504, body: { message: 'Gateway Timeout' } }, 2],
 ])(
   'after %s the program stores the sale on the till, with the operation id that the shop may know',
   async (...row) => {
@@ -819,7 +819,7 @@ test('without the server each payment is stored with its change, bank accounts, 
 test.each([
   ['the shop', { pos_rounding_mode: '10up' }, 20],
   ['the fiscal operator', { pos_rounding_mode: '10up', ofd_provider: 'rekassa', rekassa_enabled: true }, 15],
-  ['nobody, when the mode is not known', { pos_rounding_mode: 'round' }, 14],
+  ['nobody, if the mode is unknown', { pos_rounding_mode: 'round' }, 14],
 ])('a sold line is rounded by the rule of %s, on both pages', async (_, rules, total) => {
   const lines = [line(1, { quantity: 0.145, unit: 'кг' })];
   const online = await openTill('online', { lines, rules });

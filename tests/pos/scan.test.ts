@@ -141,17 +141,17 @@ const BAG_BARCODE = '96385074';
 /** What can happen in the middle of a scan. None of it may change the scanned code. */
 const interruptions: [string, (till: Till) => Promise<unknown>][] = [
   ['the computer stops for a moment', (till) => till.pass(1000)],
-  ['a row is touched', (till) => till.page.click('.cart-name')],
+  ['a line is touched', (till) => till.page.click('.cart-name')],
   ['a quantity is touched', (till) => till.page.click('.cart-quantity')],
   ['goods are added by touch', (till) => till.run(`addToCart({ id: 7, name: 'Сок', price: 10 })`)],
   [
-    'a slow answer opens a wizard',
+    'a slow answer opens the window of a bundle',
     (till) => till.run(`openBundleChoiceModal({ bundle_choices: [{}] }, () => {})`),
   ],
   ['a PIN is asked', (till) => till.run(`requireAdminAuth('delete_item')`)],
   ['the history opens', (till) => till.run('void showHistoryModal()')],
   ['the page loses the focus', (till) => till.run('void (document.hasFocus = () => false)')],
-  ['another code comes by the cable', (till) => till.push('scanner:code', { code: BAG_BARCODE })],
+  ['a serial scanner sends another code', (till) => till.push('scanner:code', { code: BAG_BARCODE })],
   ['F12 is pressed', (till) => till.press('F12')],
   ['F4 is pressed', (till) => till.press('F4')],
   ['Escape is pressed', (till) => till.press('Escape')],
@@ -220,10 +220,10 @@ test('F4 in the middle of a scan asks for the quantity of the scanned product, a
 const askQuantityScript = 'openQtyModalForItem(null, 0)';
 
 test.each([
-  ['pauses over a quantity', askQuantityScript, '', 500],
-  ['pauses while a quantity is asked', '', askQuantityScript, 200],
-  ['outlives the quantity', askQuantityScript, 'closeQtyModal()', 200],
-  ['outlives the payment', 'openPaymentModal()', 'closePaymentModal()', 200],
+  ['pauses while the quantity window is open', askQuantityScript, '', 500],
+  ['pauses when the quantity window opens', '', askQuantityScript, 200],
+  ['ends after the quantity window was closed', askQuantityScript, 'closeQtyModal()', 200],
+  ['ends after the payment window was closed', 'openPaymentModal()', 'closePaymentModal()', 200],
 ])(
   'a scanned code that %s stays complete, and none of its digits is taken for a quantity or sum',
   async (_, first, then, pause) => {

@@ -82,8 +82,8 @@ describe('on the sale screen', () => {
   test.each<[string, Edition, string, string]>([
     ['comes back to the search', 'online', '', 'searchInput'],
     ['stays away in a browser', 'browser', '', ''],
-    ['stays away when that is wished', 'online', 'setScannerFocusKeeper(false)', ''],
-    ['stays out from under a window', 'online', 'openHotkeysHelp()', ''],
+    ['stays away if the cashier has switched this off', 'online', 'setScannerFocusKeeper(false)', ''],
+    ['does not go behind an open window', 'online', 'openHotkeysHelp()', ''],
   ])('when no field has the focus, the cursor %s', async (_, edition, script, id) => {
     await openTill({}, edition);
     await till.pass(2000);
@@ -97,14 +97,14 @@ describe('the scanner check', () => {
   test.each<[string, () => Promise<unknown>, string[], number]>([
     ['a good scanner', () => till.scan(CODE, 25), ['25 мс/символ — это сканер', 'штрихкод (13 цифр)'], 0],
     [
-      'a slow one without Enter',
+      'a slow scanner without Enter',
       () => till.type('12345', 151),
       ['печатает человек', 'Суффикса Enter нет', 'символами 151 мс'],
       3,
     ],
     ['the Russian layout', () => till.scan('01фы<i>'), ['01фы<i>', 'русские буквы'], 1],
     [
-      'the cable',
+      'a serial scanner',
       () => till.push('scanner:code', { code: CODE, port: 'COM3', baud: 9600 }),
       ['COM3 @ 9600', 'через COM-порт'],
       0,

@@ -33,7 +33,7 @@ const countRequests = (till: Till, path: string) =>
 test.each([
   ['the server knows it', { body: { ...tea, price: 110 } }, 110],
   ['the server does not have it', { status: 404 }, null],
-  ['the server says so in words', { body: { error: 'Товар не найден' } }, null],
+  ['the server answers in words that it does not have it', { body: { error: 'Товар не найден' } }, null],
   ['the server fails', { status: 500, body: { error: 'Internal error' } }, 90],
   ['the server is away', 'away' as const, 90],
 ])('a barcode is looked up while %s', async (_, answer, price) => {
@@ -153,12 +153,12 @@ test('a repeated code counts if the cashier has scanned it twice, but not if one
 });
 
 test.each([
-  ['a bag that lies before the scanner', 300, 12, 1, [SKIPPED_LABEL_NOTICE]],
-  ['a hand that the till can’t tell from it', 550, 4, 1, [SKIPPED_LABEL_NOTICE]],
-  ['a quick hand', 700, 4, 2, [SKIPPED_LABEL_NOTICE]],
-  ['a quick hand whose last bag was counted', 700, 3, 2, []],
-  ['a usual hand', 900, 4, 2, [SKIPPED_LABEL_NOTICE]],
-  ['a calm hand', 1200, 4, 4, []],
+  ['a scanner that has the same bag in front of it', 300, 12, 1, [SKIPPED_LABEL_NOTICE]],
+  ['a cashier who is as quick as such a scanner', 550, 4, 1, [SKIPPED_LABEL_NOTICE]],
+  ['a quick cashier', 700, 4, 2, [SKIPPED_LABEL_NOTICE]],
+  ['a quick cashier whose last bag was counted', 700, 3, 2, []],
+  ['a cashier of usual speed', 900, 4, 2, [SKIPPED_LABEL_NOTICE]],
+  ['a slow cashier', 1200, 4, 4, []],
 ])(
   'equal labels, read by %s every %i ms, give the right number of bags',
   async (_, pause, readings, bags, told) => {
@@ -182,20 +182,20 @@ test.each([
 // The receipt has one juice ("Сок"). Before these steps the barcode of the tea ("Чай") is scanned.
 // biome-ignore format: a table
 test.each<[name: string, steps: string[], receipt: [string, number][]]>([
-  ['are meant for it', ['+', '+', '-', 'found'], [['Сок', 1], ['Чай', 2]]],
-  ['are no part of the next code', ['+', 'next code', 'found', 'found'], [['Сок', 1], ['Чай', 2], ['Чай 2', 1]]],
-  ['change nothing else when it isn’t found', ['+', 'next code', 'not found', 'found'], [['Сок', 1], ['Чай 2', 1]]],
-  ['are for the row that is touched', ['touch', '+', 'found'], [['Сок', 2], ['Чай', 1]]],
-  ['don’t wait for an answer that never comes', ['8 s', 'touch', '+'], [['Сок', 2]]],
-  ['don’t wait for a customer’s card', ['found', 'card', '+'], [['Сок', 1], ['Чай', 2]]],
-  ['go into the payment with it', ['+', 'F12', 'found'], [['Сок', 1], ['Чай', 2]]],
-  ['give it its quantity', ['F4', '1', '5', 'Enter', 'found'], [['Сок', 1], ['Чай', 15]]],
-  ['give it one that she goes on typing', ['F4', '1', 'found', '5', 'Enter'], [['Сок', 1], ['Чай', 15]]],
-  ['give it, and not the next code', ['F4', '3', 'Enter', 'next code', 'found', 'found'], [['Сок', 1], ['Чай', 3], ['Чай 2', 1]]],
-  ['give each its own', ['F4', '5', 'Enter', 'next code', 'F4', '3', 'Enter', 'found', 'found'], [['Сок', 1], ['Чай', 5], ['Чай 2', 3]]],
-  ['give nothing else a quantity', ['F4', '5', 'Enter', 'not found', 'F4'], [['Сок', 1]]],
-  ['can be taken back', ['F4', '5', 'Escape', 'found'], [['Сок', 1], ['Чай', 1]]],
-  ['ask the price of the next goods', ['price check', 'found'], [['Сок', 1], ['Чай', 1]]],
+  ['change the scanned product', ['+', '+', '-', 'found'], [['Сок', 1], ['Чай', 2]]],
+  ['do not change the product that is scanned next', ['+', 'next code', 'found', 'found'], [['Сок', 1], ['Чай', 2], ['Чай 2', 1]]],
+  ['change nothing else if the product is not found', ['+', 'next code', 'not found', 'found'], [['Сок', 1], ['Чай 2', 1]]],
+  ['change the line that is touched meanwhile', ['touch', '+', 'found'], [['Сок', 2], ['Чай', 1]]],
+  ['do not wait for ever for the scanned product', ['8 s', 'touch', '+'], [['Сок', 2]]],
+  ['do not wait for the lookup of a customer’s card', ['found', 'card', '+'], [['Сок', 1], ['Чай', 2]]],
+  ['take effect before the payment opens', ['+', 'F12', 'found'], [['Сок', 1], ['Чай', 2]]],
+  ['set the quantity of the scanned product', ['F4', '1', '5', 'Enter', 'found'], [['Сок', 1], ['Чай', 15]]],
+  ['set its quantity, even if it is found while the cashier types', ['F4', '1', 'found', '5', 'Enter'], [['Сок', 1], ['Чай', 15]]],
+  ['set its quantity, and not that of the next product', ['F4', '3', 'Enter', 'next code', 'found', 'found'], [['Сок', 1], ['Чай', 3], ['Чай 2', 1]]],
+  ['set the quantities of two scanned products', ['F4', '5', 'Enter', 'next code', 'F4', '3', 'Enter', 'found', 'found'], [['Сок', 1], ['Чай', 5], ['Чай 2', 3]]],
+  ['set no other quantity if the product is not found', ['F4', '5', 'Enter', 'not found', 'F4'], [['Сок', 1]]],
+  ['can be cancelled with Escape', ['F4', '5', 'Escape', 'found'], [['Сок', 1], ['Чай', 1]]],
+  ['start a price check only for the next product', ['price check', 'found'], [['Сок', 1], ['Чай', 1]]],
 ])('keys right after a scan %s', async (_, steps, receipt) => {
   for (const before of [[], [line(2, { name: 'Сок' })]]) {
     if (before.length === 0 && /touch|8 s/.test(steps.join())) continue;
@@ -252,12 +252,17 @@ test.each([
 
 test.each([
   [
-    'of goods that are in the receipt already says what it replaces',
+    'replaces the quantity of a product that is already on the receipt, and says so',
     code,
     5,
     ['Чай 3', 'Количество изменено: 3 шт. (было 6)'],
   ],
-  ['is no weight of a labelled bag', '2760357002507', 0, ['Чай 0.25', 'Количество не записано']],
+  [
+    'does not change the weight of a bag with a label',
+    '2760357002507',
+    0,
+    ['Чай 0.25', 'Количество не записано'],
+  ],
 ])('a quantity that is typed before its product was found %s', async (_, scanned, present, outcome) => {
   const till = await openOffline({
     before: `addEventListener('DOMContentLoaded', () => { ${slowDatabaseScript} })`,
@@ -393,7 +398,7 @@ test('a complete barcode is looked up before its Enter, and the result is used o
 });
 
 test.each([
-  ['goes', true, false],
+  ['is lost', true, false],
   ['comes back', false, true],
 ])("a scanned code stays complete if the page's focus %s in the middle of it", async (_, before, after) => {
   const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });

@@ -169,8 +169,8 @@ describe('without a shift', () => {
 
 describe('a shift on another register or of another cashier', () => {
   test.each([
-    ['the cashier’s own on another register', 2, 1, 'на другой кассе'],
-    ['somebody else’s on this register', 1, 2, 'На этой кассе уже открыта смена'],
+    ['the cashier’s own shift on another register', 2, 1, 'на другой кассе'],
+    ['another cashier’s shift on this register', 1, 2, 'На этой кассе уже открыта смена'],
   ])('%s sends the cashier back to the sign-in', async (_, register, cashier, text) => {
     const till = await tills.open({
       desktop: true,

@@ -196,10 +196,10 @@ describe('the answer to the closing request gets lost', () => {
 
 test.each([
   [
-    'asked before it and answered after it',
+    'that starts before and is answered afterwards',
     { path: CURRENT_SHIFT_PATH, fault: 'slow', delay: 500, times: 1 },
   ],
-  ['answered while the close is not', { path: CLOSE_SHIFT_PATH, fault: 'slow', delay: 1500 }],
+  ['that is answered before the closing request', { path: CLOSE_SHIFT_PATH, fault: 'slow', delay: 1500 }],
 ] as const)(
   'when a shift is closed, a check %s neither brings it back nor opens a new one',
   async (_, slow) => {
@@ -234,7 +234,7 @@ describe('in a browser another tab has signed in another cashier', () => {
 
   test.each<[string, () => Promise<ShiftTill>, string]>([
     ['before the count', () => tills.open({ before: openShiftWithCash }), '#shiftTab'],
-    ['during it', () => openCountedWizard(false), '#closeShiftBtn'],
+    ['during the count', () => openCountedWizard(false), '#closeShiftBtn'],
   ])("%s: the till names the other cashier's shift and leaves it open", async (_, open, key) => {
     const till = await open();
     await signInAlia(till);
@@ -304,19 +304,19 @@ describe('the counted cash', () => {
   // A step is a script, or digits to type.
   test.each([
     [
-      'a filled-in sum follows the count',
+      'a sum filled in by the till follows the counted banknotes',
       [selectBillScript(10), '99', showSumScript, selectBillScript(500), '1', showSumScript],
       1490,
       '{"10":99,"500":1}',
     ],
     [
-      'a typed sum stays',
+      'a typed sum stays after another count',
       [selectBillScript(10), '99', showSumScript, '5', selectBillScript(500), '1', showSumScript],
       5,
       '{"10":99,"500":1}',
     ],
-    ['an empty drawer, as a sum', ['0'], 0, '{}'],
-    ['an empty drawer, by notes', [selectBillScript(500), '0'], 0, '{"500":0}'],
+    ['an empty drawer, typed as a sum', ['0'], 0, '{}'],
+    ['an empty drawer, counted by banknotes', [selectBillScript(500), '0'], 0, '{"500":0}'],
   ])('is stored correctly: %s', async (_, steps, closing_cash, bill_counts) => {
     const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
     for (const step of steps) await (/^\d/.test(step) ? till.type(step) : till.run(step));

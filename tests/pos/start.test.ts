@@ -56,10 +56,10 @@ test('the offline page gets from the host the data that the server writes into t
 });
 
 test.each([
-  ['the bound register', pairedConfig, {}, 3],
-  ["the cashier's own", {}, { allowed_registers: [{ id: 5 }] }, 5],
-  ["the cashier's row here", {}, {}, 6],
-  ['none, which is never 1', {}, { id: 8 }, 0],
+  ['the paired register', pairedConfig, {}, 3],
+  ['the register that the cashier may use', {}, { allowed_registers: [{ id: 5 }] }, 5],
+  ['the cashier’s row in the till’s data', {}, {}, 6],
+  ['no register, and never register 1', {}, { id: 8 }, 0],
 ])('where the offline page takes its register from: %s', async (_, getConfig, cashier, register) => {
   const till = await tills.open('offline', {
     host: {

@@ -317,7 +317,7 @@ describe('a terminal that only answers', () => {
   }
   const terminalAnswers = [
     ['"No operation" after a restart', 'forgets'],
-    ['"Busy" while the customer is at it', 'saysBusy'],
+    ['"Busy" while the customer is paying', 'saysBusy'],
   ] as const;
 
   test.each(terminalAnswers)('%s gets no second payment without a question', async (_, manner) => {

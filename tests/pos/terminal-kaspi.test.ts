@@ -313,7 +313,7 @@ test('an answer that was on its way during the cancellation still counts', async
 });
 
 test.each<[string, (till: TerminalTill) => unknown, string]>([
-  ['is gone', ({ kaspi }) => kaspi.unplug(), 'Нет связи с терминалом'],
+  ['is switched off', ({ kaspi }) => kaspi.unplug(), 'Нет связи с терминалом'],
   ['answers without a status', ({ kaspi }) => kaspi.issue('Somebody'), 'Ожидание...'],
 ])('a cancellation does not end a payment while the terminal %s', async (_, part, words) => {
   const till = await startPayment();
@@ -376,7 +376,7 @@ test('if the start of a payment got no answer, the cashier can repeat it, but on
 
 test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
   [
-    'its repetition was turned away',
+    'its repeat was refused',
     async (till) => {
       await till.pass(7000);
       await till.choose('Повторить');
@@ -399,7 +399,7 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
     },
   ],
   [
-    'its receipt was held while another customer paid',
+    'its receipt was parked while another customer paid',
     async (till) => {
       await till.choose('Отменить');
       await till.idle();
@@ -413,7 +413,7 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
     },
   ],
   [
-    'its receipt was held and then got more goods',
+    'its receipt was parked and then got more goods',
     async (till) => {
       await till.choose('Отменить');
       await till.idle();
@@ -425,7 +425,7 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
     },
   ],
   [
-    'a reload, and with more goods',
+    'a reload and more goods',
     async (till) => {
       await till.choose('Отменить');
       await till.idle();
@@ -450,9 +450,9 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
 );
 
 test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
-  ['its cashier has left', (till) => till.choose('Отменить')],
+  ['the cashier has cancelled', (till) => till.choose('Отменить')],
   [
-    'she has asked to repeat',
+    'the cashier wants to repeat',
     async (till) => {
       await till.see(MAYBE_PAID_NOTICE);
       await till.pass(7000);
@@ -493,7 +493,7 @@ describe('after a power cut a terminal always answers "wait", although it is fre
   test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
     ['after five minutes', (till) => till.pass(300_000)],
     [
-      'after a reload, too',
+      'even after a reload',
       async (till) => {
         await till.pass(300_000);
         await till.reload();
@@ -501,7 +501,7 @@ describe('after a power cut a terminal always answers "wait", although it is fre
       },
     ],
     [
-      'with a clock that was set back',
+      'even if the clock was set back',
       (till) => till.run('{ const now = Date.now; Date.now = () => now() - 86_400_000; }'),
     ],
   ])('the same receipt can be charged again after a short lock, %s', async (_, meanwhile) => {
@@ -548,14 +548,14 @@ describe('after a power cut a terminal always answers "wait", although it is fre
       },
     ],
     [
-      'its question stands',
+      'the till asks about it',
       async (till) => {
         await till.pay('kaspi');
         await till.see(UNKNOWN_END_NOTICE);
       },
     ],
     [
-      'its repetition is being paid',
+      'the repeated payment is running',
       async (till) => {
         till.kaspi.customer();
         await till.pay('kaspi');
@@ -567,7 +567,7 @@ describe('after a power cut a terminal always answers "wait", although it is fre
       },
     ],
     [
-      'the answer to "Проверить статус" is unread',
+      'the answer to "Проверить статус" is still unread',
       async (till) => {
         till.kaspi.customer('bank-silent');
         till.kaspi.misbehave({ path: '/v2/actualize', fault: 'html-502' });
@@ -730,7 +730,7 @@ test.each<[string, (till: TerminalTill) => unknown, string[]]>([
     ['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'],
   ],
   [
-    'is refused with a page',
+    'is refused with an HTML page',
     ({ kaspi }) => {
       kaspi.manners.expiryAsHtml = true;
       kaspi.expireToken();
@@ -738,7 +738,7 @@ test.each<[string, (till: TerminalTill) => unknown, string[]]>([
     ['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'],
   ],
   [
-    'is about to end',
+    'expires soon',
     (till) => till.run(`getTerminals()[0].token_expires = '2020-01-01T10:00'`),
     ['/v2/revoke', '/v2/payment'],
   ],

@@ -521,7 +521,11 @@ test('a wrongly recorded repayment by card can be cancelled without returning th
 
 test.each([
   ['paid', `UPDATE delivery_orders SET sale_id = 1`, 'Заказ уже оплачен. Чек #10001.'],
-  ['made dearer', 'UPDATE delivery_orders SET total_amount = 1460', 'Сумма заказа изменилась: 1 460 ₸'],
+  [
+    'made more expensive',
+    'UPDATE delivery_orders SET total_amount = 1460',
+    'Сумма заказа изменилась: 1 460 ₸',
+  ],
 ])(
   'if an order was %s while the cashier took the card money, the payment is not booked',
   async (_, change, told) => {
@@ -613,9 +617,9 @@ describe('a refund', () => {
   }
 
   test.each<[string, number[], ((till: TerminalTill) => void)?]>([
-    ['goes to no terminal', [5000]],
+    ['is not sent to a terminal', [5000]],
     [
-      'is not waited for when the shop can’t say so',
+      'is sent if the shop can’t tell about it',
       [5000, 5000],
       ({ shop }) => shop.misbehave({ path: `${SALE_PATH}/1`, fault: 'html-502' }),
     ],
@@ -903,7 +907,7 @@ describe('an earlier payment or refund with another sum', () => {
       'нажмите «Оплата» ещё раз',
     ],
     [
-      'a receipt that was held',
+      'a receipt that was parked',
       'kaspi',
       async (till) => {
         await till.run('closePaymentModal(); holdCurrentReceipt()');
