@@ -1,6 +1,6 @@
 import { findById } from '../../lib/dom.ts';
 
-/** The button's own label waits on the button; a second busy call must not take the first one's text for it. */
+/** Keeps the button's label in `data-label`. A second call must not replace it with the busy text. */
 export function _setShiftBtnBusy(btnId: string, busyText: string): void {
   const button = findById<HTMLButtonElement>(btnId);
   if (!button) return;

@@ -1,6 +1,6 @@
 /**
- * Finds the cashier's shift. A new one is opened only after the server has said plainly that there is none: no
- * answer never means no shift.
+ * Finds the cashier's shift. A new shift is opened only after the server has said clearly that there is none.
+ * If the server does not answer, there may still be one.
  */
 import { pause } from '../../../lib/pause.ts';
 import { showToast } from '../pos-core/index.ts';
@@ -21,13 +21,13 @@ const RENEW_TIMEOUT_MS = 5000;
 let _shiftCheckInflight: Promise<void> | null = null;
 let _shiftCheckInflightQuiet = false;
 
-/** One check at a time. A quiet one tries once, shows no warnings and never disturbs a sale. */
+/** Only one check runs at a time. A quiet check asks once, shows no warnings and never disturbs a sale. */
 export async function checkCurrentShift(opts?: { quiet?: boolean }): Promise<void> {
   const quiet = Boolean(opts?.quiet);
   if (_shiftCheckInflight) {
     const running = _shiftCheckInflight;
     if (quiet || !_shiftCheckInflightQuiet) return running;
-    // Whoever asks aloud wants a fresh answer.
+    // A normal check must show its own result, so it starts after the quiet one.
     await running;
     return checkCurrentShift(opts);
   }
@@ -71,7 +71,7 @@ async function applyShiftAnswer(
     lockPOS(answer.error || 'У вас уже открыта смена на другой кассе');
     setTimeout(_goCashierLogin, 3000);
   } else if (closeProgress.stage === 'asked') {
-    // The close that is under way may have got through: it finds out by itself.
+    // The request to close the shift is on its way. `close-shift.ts` itself finds out whether it succeeds.
   } else if (closeProgress.stage === 'lost') {
     if (!_deferLockWhileSelling(quiet)) await finishCloseWithoutSummary();
   } else {
@@ -82,14 +82,15 @@ async function applyShiftAnswer(
 }
 
 /**
- * For money that the shop refuses, or may refuse: the office can have closed the shift. The next one opens without a
- * question, for a customer is waiting. False when there is none here; she has been told.
+ * Called when the server refuses money, or may refuse it, because somebody may have closed the shift in the
+ * office. The next shift opens without a question, because a customer is waiting. Returns false when there is
+ * no open shift here. A notice has then told the cashier.
  */
 export async function replaceClosedShift(nextStepText = ''): Promise<boolean> {
   const { says } = await askCurrentShift(RENEW_TIMEOUT_MS);
   if (says === 'shift' || says === 'nothing') return true;
   const closedShift = currentShift;
-  // One that she has handed in herself is not followed by another.
+  // If the cashier has begun to close the shift here, no new one opens by itself.
   if (closeProgress.stage === 'none') await checkCurrentShift({ quiet: true });
   const isNew = currentShift !== closedShift;
   const text = isNew

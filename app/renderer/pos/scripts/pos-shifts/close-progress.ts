@@ -1,10 +1,14 @@
 /**
- * How far the shift is handed in. The checks must know it: "no shift" may mean that a close got through whose
- * answer is late or lost, and a shift that was handed in never opens again by itself.
+ * How far the closing of the shift has come. The checks of the shift need this, because "no shift" may mean
+ * that the server has closed it, but that the answer is late or lost. A shift that the cashier has closed
+ * never opens again by itself.
  */
 export const closeProgress = {
   stage: 'none' as 'none' | 'asked' | 'lost' | 'done',
-  /** The close is out, or the register is being freed for the next cashier: nobody else would do it. */
+  /**
+   * True while the server closes the shift, and while the register is made free for the next cashier. The
+   * page must stay open, because nothing else would finish this.
+   */
   isUnderWay: false,
 };
 

@@ -3,7 +3,7 @@ import { dropFocus } from '../../lib/focus.ts';
 
 let reminderAction = () => {};
 
-/** The close checks the shift, and every check draws the reminders: so the way there is handed in from outside. */
+/** Sets the action of the reminders. The closing window can't be imported: its files import this one. */
 export function setReminderAction(action: () => void): void {
   reminderAction = action;
 }
@@ -12,7 +12,7 @@ export function runReminderAction(): void {
   reminderAction();
 }
 
-/** A reminder beside the receipt number that leads to the close of the shift; null on a page without the bar. */
+/** A button that reminds the cashier to close the shift. Null on a page without the receipt's bar. */
 export function findOrCreateReminder(id: string): HTMLElement | null {
   const existingReminder = findById(id);
   const bar = document.querySelector('.receipt-bar');

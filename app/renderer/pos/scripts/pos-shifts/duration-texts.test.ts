@@ -14,6 +14,6 @@ test.each([
   [_minutesAgoText, 45, '45 мин назад'],
   [_minutesAgoText, 60, '1 ч назад'],
   [_minutesAgoText, '125 мин', '2 ч 5 мин назад'],
-])('%o of %o reads %s', (text, value, expected) => {
+])('%o turns %o into "%s"', (text, value, expected) => {
   expect((text as (value: unknown) => string)(value)).toBe(expected);
 });

@@ -1,13 +1,13 @@
-/** How long something lasts or lies back, as the cashier reads it. */
+/** Texts for the cashier about how long something lasts, or how long ago it was. */
 
-/** 3 суток, 21 сутки; below a day 7 ч. */
+/** For example "3 суток", "21 сутки", or "7 ч" for less than a day. */
 export function _staleShiftAgeText(hours: number): string {
   const days = Math.floor(hours / 24);
   if (days < 1) return `${Math.round(hours)} ч`;
   return `${days} ${days % 10 === 1 && days % 100 !== 11 ? 'сутки' : 'суток'}`;
 }
 
-/** 2 ч 59 мин; a begun minute counts, so the last one never reads 0. */
+/** For example "2 ч 59 мин". Minutes are rounded up, so that the last one is not shown as 0. */
 export function _ofdLeftText(seconds: number): string {
   return formatHoursAndMinutes(Math.max(1, Math.ceil(seconds / 60)));
 }

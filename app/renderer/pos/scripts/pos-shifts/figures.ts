@@ -5,7 +5,7 @@ import { formatNumber } from '../../lib/format.ts';
 
 export type Amount = number | null | undefined;
 
-/** Whole tenge; what the server left out counts as 0. */
+/** Whole tenge. An amount that the server has left out counts as 0. */
 export function formatAmount(value: Amount): string {
   return formatNumber(amountOrZero(value));
 }
@@ -14,13 +14,13 @@ export function setMoney(id: string, value: Amount, sign = ''): void {
   findById(id)?.replaceChildren(...tengeNodes(value, sign));
 }
 
-/** A row that is there only for an amount above zero. */
+/** Shows the row only for an amount above 0. */
 export function setMoneyRow(rowId: string, amountId: string, value: Amount, sign = ''): void {
   setShown(rowId, (value ?? 0) > 0);
   setMoney(amountId, value, sign);
 }
 
-/** `Алатау Банк (3) … 12 400 ₸` under the cashless sales. */
+/** The sales of one bank, below the cashless sales. For example: "Алатау Банк 3 … 12 400 ₸". */
 export function bankRow(name: string, total: Amount, count?: number): HTMLElement {
   const badge = count === undefined ? [] : [' ', makeElement('span', { className: 'chip' }, String(count))];
   return makeElement(

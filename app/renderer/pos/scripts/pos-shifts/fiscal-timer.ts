@@ -1,6 +1,7 @@
 /**
- * The fiscal operator's shift lives 24 hours from its first receipt; after that it refuses every one until the
- * shift is closed. The server knows how long is left, the page counts down between its answers.
+ * The fiscal operator's shift lasts 24 hours from its first receipt. After that the operator refuses every
+ * receipt until the shift is closed. The server knows how much time is left, and the page counts down between
+ * two answers.
  */
 
 import { findById } from '../../lib/dom.ts';
@@ -22,7 +23,7 @@ let _ofdTimerShiftId: number | null = null;
 let _ofdTimerLoops = false;
 const nextTimerRequest = createLatestTracker();
 
-/** Called whenever a shift was set: each has a timer of its own. */
+/** Called whenever `currentShift` is set to a shift, because each shift has its own timer. */
 export function syncOfdShiftTimer(): void {
   if (!_ofdTimerLoops) {
     _ofdTimerLoops = true;
@@ -49,7 +50,7 @@ export async function refreshOfdShiftTimer(): Promise<void> {
   } = await askServer<{ timer: Record<string, unknown> | null }>('/api/shift/ofd-timer', {
     timeoutMs: OFD_TIMER_TIMEOUT_MS,
   });
-  // A failure says nothing about the fiscal shift: the badge counts on.
+  // A failed request says nothing about the fiscal shift, so the badge goes on counting.
   if (!ok || !isLatest()) return;
   _ofdTimer = timer
     ? {

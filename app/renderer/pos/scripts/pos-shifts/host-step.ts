@@ -12,7 +12,7 @@ type HostStep =
   | 'syncDebtPayments'
   | 'forceSyncAll';
 
-/** The cashier goes on whether the host does its part, fails, or never answers. */
+/** Asks the host to do something, but the cashier can go on even if the host fails or never answers. */
 export async function runHostStep(step: HostStep): Promise<void> {
   try {
     await Promise.race([window.DesktopBridge?.[step]?.(), pause(MAX_WAIT_MS)]);

@@ -1,4 +1,4 @@
-/** The ways out of the POS page, for a cashier who has handed in the shift or may not sell here. */
+/** The ways out of the POS page, for a cashier who has closed the shift or may not sell here. */
 
 import { isDesktop } from '../../lib/context.ts';
 import { findById, setShown } from '../../lib/dom.ts';
@@ -8,7 +8,7 @@ import { askServer } from '../../lib/server.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { runHostStep } from './host-step.ts';
 
-/** Nobody may stay on a page without a shift because this answer got lost. */
+/** After this time the page leaves: a lost answer must not keep the cashier here without a shift. */
 const CASHIER_LOGOUT_TIMEOUT_MS = 15_000;
 
 let _exitingApp = false;
@@ -17,14 +17,14 @@ export function _canExitApp(): boolean {
   return Boolean(window.DesktopBridge?.exitApp);
 }
 
-/** Ends the cashier's session, so that the next one chooses himself. */
+/** Ends the cashier's session, so that the next cashier has to sign in. */
 export async function _leavePosToCashiers(): Promise<void> {
   if (!(await mayLeavePage())) return;
   dropFocus();
-  // In a browser the administrator's own session comes back instead.
+  // In a browser, the administrator's own session comes back instead.
   if (!isDesktop()) return restoreAdminSessionAndRedirect();
   await endServerSession();
-  // The host takes this address as the order to forget the cashier and to show the cashier page.
+  // When the page opens this address, the host forgets the cashier and shows the cashier page.
   location.assign('/logout');
 }
 
@@ -34,7 +34,10 @@ export async function closeShiftReceiptModal(): Promise<void> {
   await _leavePosToCashiers();
 }
 
-/** Both sessions end first, or the next start would sign the same cashier in and open a shift. */
+/**
+ * Closes the program, but first ends the session on the server and in the host. Otherwise the next start
+ * would sign the same cashier in and open a shift.
+ */
 export async function exitPosAfterShift(): Promise<void> {
   if (!(await mayLeavePage()) || _exitingApp) return;
   _exitingApp = true;
@@ -60,7 +63,9 @@ async function endServerSession(): Promise<void> {
   await askServer('/api/session/logout', { method: 'POST' });
 }
 
-/** Back to the sign-in, with both sessions left as they are. */
+/**
+ * Goes back to the cashier page. The program keeps both sessions, but a browser ends the cashier's session.
+ */
 export async function _goCashierLogin(): Promise<void> {
   if (!(await mayLeavePage())) return;
   if (window.DesktopBridge?.navigateTo) window.DesktopBridge.navigateTo('select_cashier');
@@ -77,7 +82,7 @@ export async function restoreAdminSessionAndRedirect(): Promise<void> {
   location.assign(answer.redirect || '/logout');
 }
 
-/** One main button: to close the program where that is possible, else to leave the till. */
+/** Only one button is highlighted. It closes the program or, if that is not possible, leaves the till. */
 export function _applyShiftExitButtons(): void {
   const canExit = _canExitApp();
   setShown('scExitAppBtn', canExit);

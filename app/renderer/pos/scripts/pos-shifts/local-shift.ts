@@ -1,7 +1,7 @@
 /**
- * The register keeps a shift record of its own. The program sells on it while the server can't be asked, and
- * every server shift is noted there, so that after a restart without the server the register still knows who
- * holds it.
+ * The local shift is a record on this computer. The till sells in it while the server can't be asked. Every
+ * shift of the server is noted there, too, so that after a restart without the server the till still knows
+ * whose shift it is.
  */
 
 import type { LocalShift } from '../../../../records/people.ts';
@@ -14,7 +14,10 @@ import { lockPOS, unlockPOS } from './lock.ts';
 import { _scheduleShiftRecheck, _stopShiftRecheck } from './recheck.ts';
 import { updateShiftDisplay } from './shift-display.ts';
 
-/** The local shift was taken because the cashier's session had ended, not because the server was away. */
+/**
+ * True when the till uses the local shift because the cashier's session has ended, and not because the server
+ * can't be reached.
+ */
 let _localShiftAuthExpired = false;
 
 export function hasLocalShiftAuthExpired(): boolean {
@@ -39,7 +42,7 @@ function openingCashierFields() {
   return { cashier_id: user?.id ?? null, cashier_name: user?.display_name || user?.full_name || '' };
 }
 
-/** Sells on the register's record, whoever owns it: the cashier page lets only its owner in. */
+/** Sells in the local shift without checking whose it is, because the cashier page lets in only its owner. */
 export async function _useLocalShift(): Promise<void> {
   const pairedRegister = await findPairedRegister();
   const record = await findOrOpenLocalShift(pairedRegister.id);
@@ -56,13 +59,13 @@ export async function _useLocalShift(): Promise<void> {
   updateShiftDisplay();
 }
 
-/** 0 when no register is known: 1 is a real one. */
+/** 0 when no register is known. It can't be 1, because that is the number of a real register. */
 function registerIdOfPage(): number {
   const fromDocument = typeof POS_REGISTER_ID === 'undefined' ? 0 : Number(POS_REGISTER_ID);
   return fromDocument || Number(currentCashier()?.register_id) || 0;
 }
 
-/** The register that this computer is bound to. */
+/** The register with which this computer is paired. */
 async function findPairedRegister(): Promise<{ id: number | null; name: string | null }> {
   try {
     const config = await window.DesktopBridge?.getConfig?.();
@@ -85,7 +88,7 @@ async function findOrOpenLocalShift(registerId: number | null): Promise<LocalShi
     console.warn('Локальная смена не прочитана:', errorText(error));
   }
   try {
-    // Also answers a record that is open already.
+    // If a local shift is already open, this returns it.
     const opened = await host.openLocalShift({ ...openingCashierFields(), cash_register_id: registerId });
     return opened?.shift ?? null;
   } catch (error) {
@@ -94,7 +97,10 @@ async function findOrOpenLocalShift(registerId: number | null): Promise<LocalShi
   }
 }
 
-/** The server has not decided. A shift that is known stays; no new one is opened on a guess. */
+/**
+ * Called when the server has not said whether there is a shift. A known shift stays in use. No new one is
+ * opened on the server, because there may already be one.
+ */
 export async function _workWithoutServerShift(quiet: boolean, authExpired: boolean): Promise<void> {
   if (closeProgress.stage === 'done') return;
   if (!isDesktop() && authExpired) {
@@ -136,7 +142,7 @@ function warnOfKeptShift(authExpired: boolean): void {
   }
 }
 
-/** The online page sells on the register's record: what it sells is kept on this computer first. */
+/** True when the online page sells in the local shift. Then its sales are stored on the till first. */
 export function _isLocalShiftMode(): boolean {
   return !window.isOfflineMode && currentShift?.is_offline === true;
 }

@@ -1,4 +1,6 @@
-/** Without a shift nothing is sold: the till shows why, and lets the receipt rest behind the notice. */
+/**
+ * Nothing is sold without a shift. The till shows the reason in place of the receipt, but keeps the goods.
+ */
 
 import { makeElement } from '../../../lib/elements.ts';
 import { findById, setShown } from '../../lib/dom.ts';
@@ -10,7 +12,7 @@ Object.assign(globalThis, { _shiftLockActive: false });
 
 interface LockOptions {
   subtitle?: string;
-  /** Offers the way to the cashier's sign-in. */
+  /** Shows a button that leads to the cashier's sign-in. */
   login?: boolean;
 }
 
@@ -37,7 +39,7 @@ export function lockPOS(
 }
 
 export function unlockPOS(): void {
-  // Without a lock the receipt alone decides whether it can be paid.
+  // If the till was not locked, leave the payment button alone: it depends on the receipt.
   if (!_shiftLockActive) return;
   _shiftLockActive = false;
   findById('tillLock')?.remove();
@@ -55,15 +57,17 @@ function setSellingEnabled(enabled: boolean): void {
   const search = findById<HTMLInputElement>('searchInput');
   if (payButton) payButton.disabled = !enabled;
   if (search) search.disabled = !enabled;
-  // A redraw of the receipt may enable the button again and fill the list: neither can be reached.
+  // A redraw may enable the button and fill the list again. So the button is inert and the list hidden.
   if (payButton) payButton.inert = !enabled;
   setShown('cartItems', enabled);
-  // A scan goes only into a search that can be seen.
+  // A scan goes into the search field only while the field is visible.
   const searchBox = search?.closest<HTMLElement>('.pos-search-wrapper');
   if (searchBox) searchBox.hidden = !enabled;
 }
 
-/** A background check must not throw out the customer who is being served: the next one asks again. */
+/**
+ * A check in the background must not interrupt the customer who is being served. The next check tries again.
+ */
 export function _deferLockWhileSelling(quiet: boolean): boolean {
   if (!quiet || cart.length === 0) return false;
   _scheduleShiftRecheck();

@@ -1,4 +1,4 @@
-/** Opens the cashier's shift on the server, or takes the one that stands open there already. */
+/** Opens the cashier's shift on the server, or uses the shift that is already open there. */
 
 import { pause } from '../../../lib/pause.ts';
 import type { CurrentShift } from '../../globals.ts';
@@ -27,8 +27,8 @@ interface OpenShiftAnswer {
 }
 
 /**
- * Called when the server has said that there is no shift. An attempt without an answer may have opened one all
- * the same: the next one then hears of it, or a later check finds it.
+ * Called when the server has said that there is no shift. An attempt without an answer may still have opened
+ * one. Then the answer to the next attempt says so, or a later check finds it.
  */
 export async function autoOpenShift(quiet = false): Promise<void> {
   for (let attempt = 1; attempt <= MAX_RETRIES; attempt++) {
@@ -37,7 +37,7 @@ export async function autoOpenShift(quiet = false): Promise<void> {
     const reply = await requestShiftOpening(0, SHIFT_TIMEOUT_MS);
     const { status, answer, failure } = reply;
     if (status === 401) return _workWithoutServerShift(quiet, true);
-    // A server in trouble has refused nothing.
+    // A server with an error of its own has not refused anything, so try again.
     if (!failure && status < 500) {
       if (answer.shift) return useServerShift(answer.shift);
       if (!answer.success) return handleRefusedOpening(answer, quiet);
@@ -59,13 +59,13 @@ async function handleRefusedOpening(answer: Answer<OpenShiftAnswer>, quiet: bool
     showToast('Смена уже открыта — продолжаем работу');
     return;
   }
-  // Whose shift it is, the server has not said: it may well be this cashier's own.
+  // The server has not said whose shift is open. It may be this cashier's own.
   if (adopted === null) return _workWithoutServerShift(quiet, false);
   if (_deferLockWhileSelling(quiet)) return;
   const text = answer.error || 'Не удалось открыть смену';
   showToast(text, 'error');
   lockPOS(text);
-  // Somebody else's shift is open on this register.
+  // The shift of another cashier is open on this register.
   if (isAlreadyOpen) setTimeout(_goCashierLogin, 3000);
 }
 
@@ -92,7 +92,7 @@ export function useServerShift(shift: CurrentShift): void {
   maybeWarnStaleShift(shift);
 }
 
-// The opening by hand, on pages whose markup has its window.
+// Opening a shift by hand, on pages that have the window for it.
 
 export function showOpenShiftModal(): void {
   const field = findById<HTMLInputElement>('openingCashInput');

@@ -1,8 +1,11 @@
-/** While the server has not decided about the shift, it is asked again by itself. */
+/** Asks the server again and again while it has not said whether there is a shift. */
 import { isDesktop } from '../../lib/context.ts';
 import { closeProgress } from './close-progress.ts';
 
-/** Tills must not all ask a server that is down at the same short interval; a locked browser till may. */
+/**
+ * While a server is down, the tills must not all ask it every few seconds. A till in a browser is locked
+ * meanwhile, so it may ask more often.
+ */
 const SHIFT_RECHECK_MS = 30_000;
 const SHIFT_RECHECK_MAX_MS = 120_000;
 const SHIFT_RECHECK_WEB_MS = 10_000;
@@ -12,12 +15,12 @@ let _shiftRecheckTimer: ReturnType<typeof setTimeout> | undefined;
 let _shiftRecheckDelay = 0;
 let recheckShift = () => {};
 
-/** Much of what a check leads to asks for the next one, so the check is handed in from outside. */
+/** The check can't be imported here, because the files that it uses import this one. */
 export function setShiftRecheck(check: () => void): void {
   recheckShift = check;
 }
 
-/** Asks again in the background, less and less often, until the server has decided. */
+/** Asks the server again in the background, with longer and longer pauses, until it has answered. */
 export function _scheduleShiftRecheck(): void {
   if (_shiftRecheckTimer || closeProgress.stage === 'done') return;
   const [first, longest] = isDesktop()

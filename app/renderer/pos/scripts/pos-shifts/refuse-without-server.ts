@@ -1,12 +1,15 @@
-/** What needs the server's shift is refused without it, with a word on when it will go again. */
+/**
+ * Some actions need a shift on the server. Without it they are refused, and a notice tells the cashier when
+ * they will work again.
+ */
 import { showToast } from '../pos-core/index.ts';
 import { checkCurrentShift } from './check-shift.ts';
 import { _isLocalShiftMode, hasLocalShiftAuthExpired } from './local-shift.ts';
 
 interface RefusalTexts {
-  /** On the online page that sells on the register's local shift. */
+  /** For the online page while it sells in the local shift. */
   local: string;
-  /** On the offline page without a network, and with one. */
+  /** For the offline page: `offline` while there is no connection, and `offer` when it is back. */
   offline: string;
   offer: string;
 }
@@ -34,7 +37,7 @@ const refusalTexts = {
   },
 } satisfies Record<string, RefusalTexts>;
 
-/** True when the page can't do this now; the cashier has been told. */
+/** Returns true when the action is not possible now. A notice has then told the cashier. */
 export async function refuseWithoutServer(action: keyof typeof refusalTexts): Promise<boolean> {
   const { local, offline, offer } = refusalTexts[action];
   if (_localShiftGate(local)) return true;
@@ -59,7 +62,7 @@ async function offlineGateOfferOnline(fallbackMsg: string, leadText: string): Pr
   try {
     online = (await window.DesktopBridge?.getOnlineStatus?.())?.online ?? online;
   } catch {
-    // What the page knows must do.
+    // The host has not answered, so use what the page knows.
   }
   if (online && window.offerGoOnline) window.offerGoOnline('gate', leadText);
   else showToast(fallbackMsg, 'warning');

@@ -1,4 +1,6 @@
-/** Who has just handed in his shift is asked before a new one begins: the working day may be over. */
+/**
+ * A cashier who has just closed a shift is asked before a new one opens, because the working day may be over.
+ */
 import { findById, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
@@ -11,10 +13,10 @@ import type { RecentClose } from './shift-requests.ts';
 
 let _reopenChoiceBusy = false;
 
-// Without an answer the till would stay locked.
+// Escape must not close this window. Without an answer the till would stay locked.
 defineWindow('reopenShiftModal', { escape: 'never', scan: 'ignored', serial: 'ignored' });
 
-/** False on a page without the question's window. */
+/** Returns false on a page that does not have this window. */
 export function _askBeforeReopen({ closed_at, minutes_ago }: RecentClose): boolean {
   if (!findById('reopenShiftModal')) return false;
   const closedAtText = `${closed_at || '—'} (${_minutesAgoText(minutes_ago)})`;

@@ -3,7 +3,7 @@ import { findById } from '../../lib/dom.ts';
 import { formatTime } from '../../lib/format.ts';
 import { renderOfdShiftBadge, syncOfdShiftTimer } from './fiscal-timer.ts';
 
-/** Follows every change of the shift. */
+/** Called whenever `currentShift` is set to a shift. */
 export function updateShiftDisplay(): void {
   if (currentShift) {
     findById('shiftInfo')?.replaceChildren(

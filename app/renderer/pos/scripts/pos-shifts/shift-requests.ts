@@ -1,11 +1,11 @@
-/** What the shop server says about shifts. An answer that can't be read is no answer. */
+/** Asks the server about shifts. An answer that can't be read counts as no answer. */
 
 import type { CurrentShift } from '../../globals.ts';
 import { currentCashier } from '../../lib/context.ts';
 import { askServer, replyError } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
 
-/** A slow answer must never pass for "no shift", so the page's usual second is not enough. */
+/** A slow answer must not be taken for "no shift". So this is longer than the page's usual second. */
 const SHIFT_CHECK_TIMEOUT_MS = 15_000;
 
 export interface RecentClose {
@@ -17,7 +17,7 @@ export type ShiftAnswer =
   | { says: 'shift'; shift: CurrentShift }
   | { says: 'none'; recentClose?: RecentClose }
   | { says: 'elsewhere'; error?: string }
-  /** Not a word about the shift: it may be open or not. */
+  /** The server has not said whether there is a shift. */
   | { says: 'nothing'; why: string; signedOut: boolean };
 
 export async function askCurrentShift(timeoutMs = SHIFT_CHECK_TIMEOUT_MS): Promise<ShiftAnswer> {
@@ -35,8 +35,8 @@ export async function askCurrentShift(timeoutMs = SHIFT_CHECK_TIMEOUT_MS): Promi
 }
 
 /**
- * In a browser another tab may have signed in another cashier, and a close would end that one's shift. Says so. The
- * page that is loaded anew knows the shift by its number, and closes it.
+ * In a browser, another cashier may have signed in in another tab. Closing would end that cashier's shift, so
+ * it is refused with a notice. After a reload, the page knows this other shift and can close it.
  */
 export function refuseOtherCashiersShift(answer: ShiftAnswer): boolean {
   if (answer.says !== 'shift' || answer.shift.id === currentShift?.id) return false;
@@ -59,7 +59,7 @@ export interface ShiftOperation {
   created_at: string;
 }
 
-/** What was taken out of the drawer and put into it during the shift; null without an answer. */
+/** The money that was put into the drawer or taken out of it during the shift. Null without an answer. */
 export async function fetchShiftOperations(timeoutMs?: number): Promise<ShiftOperation[] | null> {
   const path = `/api/shift/${currentShift?.id}?only=operations`;
   const reply = await askServer<{ operations: ShiftOperation[] }>(path, { timeoutMs });

@@ -1,4 +1,7 @@
-/** A shift that was never closed counts its takings from an old date: the till reminds, but sells on. */
+/**
+ * A shift that has been open for days counts its revenue from an old date. So the till reminds the cashier to
+ * close it, but goes on selling.
+ */
 
 import { makeElement } from '../../../lib/elements.ts';
 import type { CurrentShift } from '../../globals.ts';
@@ -12,12 +15,12 @@ import { _staleShiftAgeText } from './duration-texts.ts';
 const STALE_SHIFT_HOURS = 72;
 const REOPEN_SHIFT_TEXT = 'Закройте смену и откройте новую';
 
-/** Once a page. */
+/** The window is shown only once after the page has loaded. */
 let _staleShiftNoticeShown = false;
 
 defineWindow('staleShiftModal', {});
 
-/** The age in hours when it is too high, else 0. */
+/** The shift's age in hours if it is too old, otherwise 0. */
 function staleHours(shift: CurrentShift | null): number {
   const hours = shift?.opened_hours_ago;
   return !window.isOfflineMode && typeof hours === 'number' && hours >= STALE_SHIFT_HOURS ? hours : 0;
@@ -82,7 +85,7 @@ function noticeButton(id: string, className: string, text: string, close: boolea
   return makeElement('button', { type: 'button', id, className, onclick }, text);
 }
 
-/** A lapsed fiscal shift matters more, and asks for the same. */
+/** The reminder of the fiscal timer is more important and asks for the same, so only one of them is shown. */
 export function renderStaleShiftBadge(fiscalWarns: boolean): void {
   const hours = staleHours(currentShift);
   if (!hours || fiscalWarns) {

@@ -9,9 +9,9 @@ test.each([
   [['5', '000'], '5 000'],
   [['5', '000', 'backspace'], '500'],
   [['5', 'clear'], ''],
-  // A scan that ends in the field, and a key that would make it too long.
+  // A scan that ends in this field, and a button that would make the amount too long.
   [[...'4870004110251'], '487 000 411'],
   [[...'1234567', '000'], '1 234 567'],
-])('%j makes %s', (keys, text) => {
+])('the buttons %j make the amount "%s"', (keys, text) => {
   expect(typeKeys(keys).replaceAll('\u00a0', ' ')).toBe(text);
 });

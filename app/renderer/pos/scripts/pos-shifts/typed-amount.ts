@@ -6,7 +6,7 @@ import type { NumberField } from '../../lib/window-rules.ts';
 /** The largest amount is 999 999 999. */
 const MAX_DIGITS = 9;
 
-/** Whole tenge as the number keys make them; a key that would make the amount too long changes nothing. */
+/** The text after a number button was pressed, in whole tenge. A tenth digit changes nothing. */
 export function applyAmountKey(text: string, key: string): string {
   const digits = text.replace(/\s/g, '');
   if (key === 'clear') return '';
@@ -15,7 +15,7 @@ export function applyAmountKey(text: string, key: string): string {
   return typed.length > MAX_DIGITS ? digits : typed;
 }
 
-/** The same for a field, where a new amount may begin. */
+/** The same for a field, where the button may also start a new amount. */
 export function applyKeyToField(field: string, key: string): string {
   return applyAmountKey(continueOrRestartNumber(field, fieldAmountText(field), key), key);
 }
@@ -29,7 +29,7 @@ export function amountInField(id: string): number {
   return Number(fieldAmountText(id)) || 0;
 }
 
-/** An amount that the keyboard types through the function of its number keys. */
+/** The field of an amount. The keyboard fills it by the same function as the number buttons. */
 export function amountNumberField(field: string, press: (key: string) => void): NumberField {
   const [erase, clear] = [() => press('backspace'), () => press('clear')];
   return { field, press, erase, clear, maxDigits: MAX_DIGITS, isMoney: true };

@@ -1,4 +1,4 @@
-/** The interim report of the open shift. It closes nothing and does not go to the fiscal operator. */
+/** The X-report: figures of the open shift. It closes nothing and does not go to the fiscal operator. */
 
 import type { PaperXReport } from '../../../../receipts/x-report.ts';
 import { findById, setShown, setText } from '../../lib/dom.ts';
@@ -58,7 +58,7 @@ async function loadXReport(): Promise<void> {
     console.error('X-отчёт:', failure);
     showReportError('Ошибка соединения. Попробуйте позже.');
   } else {
-    // A refusal may come without a readable word.
+    // The server may refuse without a readable reason.
     showReportError(answer.error || FAILED_TEXT);
   }
 }

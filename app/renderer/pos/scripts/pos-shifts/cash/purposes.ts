@@ -1,4 +1,4 @@
-/** What cash is put in or taken out for, as the shop names it. */
+/** The purposes for which cash is put into the drawer or taken out of it. The shop defines them. */
 
 import { makeElement } from '../../../../lib/elements.ts';
 import type { PaymentPurpose } from '../../../globals.ts';
@@ -10,7 +10,7 @@ import { makeButton, markActive } from '../../../lib/small-elements.ts';
 
 Object.assign(globalThis, { paymentPurposes: [] });
 
-/** They are optional: without an answer the list keeps what it had. */
+/** The purposes are optional. If the server does not answer, the old list stays. */
 export async function loadPaymentPurposes(): Promise<void> {
   if (window.isOfflineMode) return;
   const { answer } = await askServer<{ purposes: PaymentPurpose[] }>('/api/payment-purposes');
@@ -41,17 +41,17 @@ function cashOpsPickPurpose(id: number): void {
   const select = findById<HTMLSelectElement>('cashOpsPurpose');
   if (!select) return;
   select.value = String(id);
-  // No such option: back to the empty choice.
+  // The list has no such purpose, so go back to the empty choice.
   if (select.selectedIndex < 0) select.value = '';
   markActive('#cashOpsPurposeChips .pos-chip-btn', (chip) => chip.dataset.id === select.value);
   fillSalaryComment(select);
   dropFocus();
 }
 
-/** What stood there before the cashier's name: it comes back with another purpose. */
+/** The cashier's comment before the till replaced it. It comes back when another purpose is chosen. */
 let typedComment = '';
 
-/** The reports say whose salary it was. */
+/** For a salary, the comment names the cashier, so that reports show whose salary it was. */
 function fillSalaryComment(select: HTMLSelectElement): void {
   const user = currentCashier();
   const name = user?.display_name || user?.name || user?.username;

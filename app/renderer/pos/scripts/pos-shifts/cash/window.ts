@@ -1,4 +1,4 @@
-/** Money put into the drawer or taken out of it during the shift. */
+/** The window in which the cashier puts money into the drawer or takes money out during the shift. */
 
 import { makeElement } from '../../../../lib/elements.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
@@ -22,23 +22,26 @@ import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './pur
 
 const CASH_TIMEOUT_MS = 15_000;
 const LIST_TIMEOUT_MS = 5000;
-/** By a shop that writes comments in its own way, or while its list was missing. */
+/**
+ * The server says that it has already booked this operation, but the till did not find it in the list. Either
+ * the server writes comments differently, or the list did not load.
+ */
 const ALREADY_BOOKED_TEXT =
   'Такая операция уже записана. Посмотрите в списке; если нужна ещё одна, измените комментарий';
 
 let _cashOpsMode: 'in' | 'out' = 'in';
 let _submittingCashOps = false;
-/** Without the shop's answer the sum may be as old as the page. */
+/** True when the server has just sent the sum in the drawer. Otherwise the sum may be as old as the page. */
 let isDrawerKnown = false;
-/** Where a new list doesn't come, the one before still tells which comments are taken. */
+/** The last list that has loaded. It shows which comments are used, even if a new list doesn't load. */
 let lastList: { shift?: number; operations: ShiftOperation[] | null } = { operations: null };
-/** A late answer must not close the window that was opened since. */
+/** A late answer must not close the window after it was opened again. */
 const nextOpening = createLatestTracker();
 const nextListLoad = createLatestTracker();
 
 export const isCashMoving = () => _submittingCashOps;
 
-// No key moves cash: Enter has no meaning here.
+// There is no `enter` here, because no key of the keyboard may move cash.
 defineWindow('cashOpsModal', {
   close: closeCashOpsModal,
   number: amountNumberField('cashOpsAmount', cashOpsNumpad),
@@ -70,7 +73,10 @@ export async function openCashOpsModal(): Promise<void> {
   await refreshDrawer();
 }
 
-/** What the shop has by now: the sum and the list, also after an answer that was lost. */
+/**
+ * Reads the sum in the drawer and the list of operations from the server. This also shows the result of a
+ * request whose answer was lost.
+ */
 async function refreshDrawer(): Promise<void> {
   showDrawerLoading();
   const shiftBefore = currentShift;
@@ -81,7 +87,7 @@ async function refreshDrawer(): Promise<void> {
   await loadShiftOperationsHistory();
 }
 
-/** What stood there before lacks the newest movement. */
+/** Hides the old sum and the old list, because they lack the newest operation. */
 function showDrawerLoading(): void {
   isDrawerKnown = false;
   _updateCashOpsDrawer();
@@ -140,7 +146,7 @@ export async function submitCashOps(): Promise<void> {
   } finally {
     _submittingCashOps = false;
     _restoreShiftBtn('cashOpsSubmitBtn');
-    // The other way may have been chosen meanwhile.
+    // The cashier may have switched between "Внести" and "Изъять" meanwhile.
     updateSubmitLabel();
   }
 }
@@ -159,7 +165,10 @@ function refuseTooLargeWithdrawal(amount: number): boolean {
 const operationText = (mode: 'in' | 'out', amount: number) =>
   `${mode === 'in' ? 'Внесение' : 'Изъятие'} ${formatTenge(amount)}`;
 
-/** Only she can tell whether an equal one is another, and whether a list that didn't come would have it. */
+/**
+ * Asks the cashier if the same operation is already booked, or if the list has not loaded and may have it.
+ * Only the cashier knows whether this is a new operation.
+ */
 async function confirmCashOperation(
   mode: 'in' | 'out',
   amount: number,
@@ -169,14 +178,15 @@ async function confirmCashOperation(
   const operationName = operationText(mode, amount);
   const repeatQuestion = `${operationName} уже записано: ${earlierTimes.join(', ')}. Записать ещё одно?`;
   if (earlierTimes.length > 0 && !(await _terminalConfirm(repeatQuestion, 'Записать ещё одно'))) return false;
-  // Only now: a try without an answer may have emptied the drawer.
+  // Check the drawer only after the question. An earlier attempt without an answer may have emptied it, and
+  // the cashier must learn that first.
   if (mode === 'out' && refuseTooLargeWithdrawal(amount)) return false;
   const unknownListQuestion = `Список операций не загрузился: не видно, записано ли это уже. ${operationName} — записать сейчас?`;
   return isFresh || earlierTimes.length > 0 || _terminalConfirm(unknownListQuestion, 'Записать');
 }
 
 async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<void> {
-  // What it says of the try before would be taken for this one.
+  // Remove the notice about the last attempt. The cashier would think that it is about this one.
   endToasts('cash');
   forgetLastSale();
   const purpose = chosenPurpose();
@@ -196,7 +206,8 @@ async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<vo
     { body: { amount, comment, purpose_id: purpose?.id ?? null }, timeoutMs: CASH_TIMEOUT_MS },
   );
   const { answer } = reply;
-  // The connection may have sent it twice by itself: then the list has now what it lacked before.
+  // The server calls this a repeat, perhaps only because the browser has sent the request twice by itself.
+  // Then the new list has an operation that the old one lacked.
   if (answer.duplicate) await loadShiftOperationsHistory();
   const isNew =
     isFresh && findEqualOperations(lastKnownOperations(), amount, commentWithNumber).comment !== comment;
@@ -204,7 +215,7 @@ async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<vo
   if (answer.success && !isUnclear && isSameWindow()) closeCashOpsModal();
   refreshDrawer();
   const noAnswerText = `${answer.error || 'Ответа нет'}, но ${operationText(mode, amount)} могло записаться. Повторите, ничего не меняя: касса сначала проверит`;
-  // A server that has failed may have booked it before that.
+  // A server that reports an error of its own may have booked the operation before that.
   if (reply.failure || reply.status >= 500) showToast(noAnswerText, 'error', 8000, 'cash');
   else if (!answer.success) showToast(answer.error || 'Ошибка', 'error', 6000);
   else if (isUnclear) showToast(ALREADY_BOOKED_TEXT, 'warning', 8000, 'cash');
@@ -218,8 +229,9 @@ async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<vo
 const joinNonEmpty = (by: string, ...parts: unknown[]) => parts.filter(Boolean).join(by);
 
 /**
- * The shop takes an equal movement of the last minutes for a repeat, perhaps also one that went the other way: so each
- * gets the first comment that is free.
+ * Finds the same operations in the list, and the first comment that is still free. Within some minutes the
+ * server takes an operation with the same amount and comment for a repeat, perhaps even if one put money in
+ * and the other took it out. So each operation needs its own comment.
  */
 function findEqualOperations(
   list: ShiftOperation[] | null,
@@ -239,12 +251,12 @@ function findEqualOperations(
 
 const lastKnownOperations = () => (lastList.shift === currentShift?.id ? lastList.operations : null);
 
-/** Answers whether the list has come. */
+/** Returns whether the list has loaded. */
 async function loadShiftOperationsHistory(): Promise<boolean> {
   const isLatest = nextListLoad();
   const operations = await fetchShiftOperations(LIST_TIMEOUT_MS);
   if (operations) lastList = { shift: currentShift?.id, operations };
-  // The newest is in sight, wherever the shop has it.
+  // Show the newest operation first, whatever order the server uses.
   const rows = operations
     ?.toSorted((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at))
     .map(operationRow);

@@ -1,6 +1,6 @@
 /**
- * Hands the shift in. The server closes it within the request and reports to the fiscal operator, so its answer
- * may come late or get lost: whether the shift is closed, only the server can say then.
+ * Closes the shift. The server also reports to the fiscal operator before it answers, so the answer may come
+ * late or get lost. Then only the server can say whether the shift is closed.
  */
 
 import { isDesktop } from '../../../lib/context.ts';
@@ -27,11 +27,11 @@ import {
   showEmptyShiftStep,
 } from './wizard-steps.ts';
 
-/** The fiscal operator takes his time. */
+/** Long, because the fiscal operator needs time. */
 const CLOSE_TIMEOUT_MS = 30_000;
 
 let _closingShift = false;
-/** A refusal for held receipts repeats the close by itself once, then the cashier decides. */
+/** After a refusal because of parked receipts, the till tries once more. Then the cashier decides. */
 let _closeRetriedForPending = false;
 let _retryCloseAfterPending = false;
 
@@ -59,7 +59,7 @@ async function attemptClose(): Promise<void> {
 async function checkAndClose(): Promise<void> {
   const wasWizardOpen = isWindowOpen('closeShiftModal');
   if (await refuseWithoutServer('close')) return;
-  // Counting takes minutes.
+  // While the cash was counted, another cashier may have signed in, in another tab of the browser.
   if (!isDesktop() && refuseOtherCashiersShift(await askCurrentShift())) return;
   const unsent = await countUnsentRecords();
   if (unsent.sales + unsent.refunds > 0 && !unsent.refusal) {
@@ -68,7 +68,8 @@ async function checkAndClose(): Promise<void> {
   }
   if (warnOfUnsentRecords(unsent)) return;
   await _flushPendingBeforeClose();
-  // That may take seconds. Who has left meanwhile may be selling again, and what was counted holds no more.
+  // This may have taken seconds. If the cashier has left the window meanwhile, there may be new sales, and
+  // the counted cash is no longer right.
   if ((wasWizardOpen && !isWindowOpen('closeShiftModal')) || refuseToLeavePage()) return;
   const parkedCount = window.pendingReceipts?.length ?? 0;
   if (parkedCount > 0) {
@@ -92,7 +93,10 @@ async function checkAndClose(): Promise<void> {
   );
 }
 
-/** The wizard can be left during the request, and a sale made then would belong to no shift. */
+/**
+ * Nothing can be sold during the request. The cashier can leave the closing window, and a sale made then
+ * would belong to no shift.
+ */
 async function runWithSalesLocked(work: () => Promise<void>): Promise<void> {
   const wasLocked = _shiftLockActive;
   if (!wasLocked) lockPOS('Закрытие смены...', { subtitle: '' });
@@ -115,7 +119,7 @@ async function sendClose(request: { closing_cash: number } & Record<string, unkn
     timeoutMs: CLOSE_TIMEOUT_MS,
   });
   if (reply.signedOut) {
-    // Nobody looked at the shift: an earlier close may still have got through.
+    // The server did not look at the shift. An earlier request may still have closed it.
     closeProgress.stage = stageBefore;
     const text =
       'Сессия кассира истекла — смена не закрыта. Перезайдите: Доп. функции, Выход — и закройте смену заново';
@@ -135,7 +139,7 @@ async function sendClose(request: { closing_cash: number } & Record<string, unkn
 async function handleRefusedClose({ code, error, pending }: CloseAnswer): Promise<void> {
   const isKnownRefusal =
     code === 'SHIFT_NOT_EMPTY' || code === 'SHIFT_EMPTY' || (code === 'PENDING_RECEIPTS' && pending);
-  // "No open shift" may be the refusal: an earlier close got through, and its answer was lost.
+  // Perhaps there is no open shift, because an earlier request has closed it and its answer was lost.
   if (!isKnownRefusal) return checkWhetherClosed(error || 'Ошибка закрытия смены');
   closeProgress.stage = 'none';
   if (pending) await handleReceiptsParkedOnServer(pending);
@@ -161,7 +165,7 @@ async function handleReceiptsParkedOnServer(pending: ParkedOnServer[]): Promise<
 async function checkWhetherClosed(message: string): Promise<void> {
   const { says } = await askCurrentShift();
   if (says === 'none') return finishCloseWithoutSummary();
-  // The server may still be at it: a later check will tell.
+  // The server may still be closing the shift. A later check will show it.
   closeProgress.stage = 'lost';
   _scheduleShiftRecheck();
   showToast(message, 'error');

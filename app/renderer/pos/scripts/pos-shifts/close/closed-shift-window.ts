@@ -1,4 +1,6 @@
-/** "Смена закрыта": the shift's figures, until the cashier takes one of the ways out. */
+/**
+ * The window "Смена закрыта" with the figures of the shift. It stays until the cashier chooses how to leave.
+ */
 
 import { amountOrZero } from '../../../lib/amounts.ts';
 import { currentCashier } from '../../../lib/context.ts';
@@ -12,10 +14,10 @@ import { canPrint, printShiftReceipt } from './print-receipt.ts';
 import type { ShiftCloseSummary } from './summary.ts';
 
 let _lastShiftReceiptData: ShiftCloseSummary | null = null;
-/** The Z-report panel's wording from the markup, which an info replaces. */
+/** The panel's content as in the HTML, with the text for an error of the Z-report. A remark replaces it. */
 let originalPanelContent: Node[] | undefined;
 
-// Without its buttons the till would stay locked.
+// Escape must not close this window. Without its buttons the till would stay locked.
 defineWindow('shiftReceiptModal', { escape: 'never', scan: 'ignored', serial: 'ignored' });
 
 export function showShiftReceipt(summary: ShiftCloseSummary): void {

@@ -1,6 +1,6 @@
 /**
- * The counted cash, as one sum or note by note. The cashier counts blind: what the drawer should hold is never
- * shown here.
+ * The counted cash: either one sum, or the number of each note and coin. The cashier must not know the
+ * expected sum while counting, so it is never shown here.
  */
 
 import { tengeNodes } from '../../../lib/amounts.ts';
@@ -24,7 +24,7 @@ const denominations = [...billDenominations, ...coinDenominations];
 const MAX_COUNT_DIGITS = 4;
 
 let currentBillInput: number | null = null;
-/** The next digit begins a new number. */
+/** True when the next digit starts a new number. */
 let _billFreshEntry = false;
 
 export function switchShiftTab(tabName: 'amount' | 'bills'): void {
@@ -44,13 +44,13 @@ function isCountedByBills(): boolean {
   return findById('shiftTab-bills')?.classList.contains('active') ?? false;
 }
 
-// One sum.
+// The tab with one sum.
 
 function typedCashText(): string {
   return fieldAmountText('closingCashInput');
 }
 
-/** The sum follows the count until somebody types another one. */
+/** The sum follows the counted notes and coins until the cashier types another one. */
 function fillCashFromCount(): void {
   if (typedCashText() !== '' && numberOriginOf('closingCashInput') !== 'exact') {
     endNumberEntry('closingCashInput');
@@ -74,7 +74,7 @@ export function selectAmountInput(): void {
   findById('closingCashInput')?.classList.add('active-input');
 }
 
-// Notes and coins.
+// The tab with notes and coins.
 
 function countField(denomination: number): HTMLInputElement | null {
   return findById<HTMLInputElement>(`bill_${denomination}`);
@@ -125,7 +125,10 @@ export function billStep(denomination: number, delta: number, ev?: Event): void 
   setDenominationCount(denomination, String(Math.max(0, denominationCount(denomination) + delta) || ''));
 }
 
-/** After the last coin nothing is selected and the sum lights up: the cashier should look at it. */
+/**
+ * Selects the next note or coin. After the last coin nothing is selected, and the total is highlighted,
+ * because the cashier should look at it.
+ */
 export function billNext(): void {
   const next = currentBillInput === null ? 0 : denominations.indexOf(currentBillInput) + 1;
   if (denominations[next]) {
@@ -136,7 +139,7 @@ export function billNext(): void {
   const summary = findById('billsSummary');
   if (!summary) return;
   summary.classList.remove('flash');
-  // Reading the layout lets the highlight start anew.
+  // Reading the layout restarts the animation.
   void summary.offsetWidth;
   summary.classList.add('flash');
 }
@@ -180,12 +183,12 @@ function countedDenominations(): number[] {
   return denominations.filter((denomination) => countField(denomination)?.value);
 }
 
-/** An empty drawer is a typed 0; an empty field says nothing about it. */
+/** For an empty drawer the cashier types 0. An empty field means that the cash was not counted. */
 export function isCashCounted(): boolean {
   return isCountedByBills() ? countedDenominations().length > 0 : typedCashText() !== '';
 }
 
-/** What the close request sends: notes counted on the one tab go along with a sum typed on the other. */
+/** The counted cash for the server. Counted notes are sent even if the sum was typed on the other tab. */
 export function countedCash(): { closing_cash: number; bill_counts: Record<string, number> } {
   const filled = countedDenominations();
   return {
@@ -196,18 +199,18 @@ export function countedCash(): { closing_cash: number; bill_counts: Record<strin
   };
 }
 
-/** Grey without an amount; the close itself checks again. */
+/** The button is grey until there is an amount. The closing itself checks that again. */
 function validateCloseShiftButton(): void {
   findById('closeShiftBtn')?.classList.toggle('btn-inactive', !isCashCounted());
 }
 
-/** What the keyboard types into while the cash is counted. */
+/** The field that gets the digits from the keyboard while the cash is counted. */
 export function countNumberField(): NumberField | undefined {
   if (!isCountStepShown()) return undefined;
   if (!isCountedByBills()) return amountNumberField('closingCashInput', amountNumpadPress);
   return {
     ...amountNumberField(`bill_${currentBillInput ?? denominations[0]}`, billNumpadPress),
-    // No count is nearly as long as a barcode.
+    // Use the default limit of digits: a number of notes is never as long as a barcode.
     maxDigits: undefined,
     remember() {
       const [row, isFresh] = [currentBillInput, _billFreshEntry];

@@ -1,4 +1,4 @@
-/** The server has closed the shift: the page and the register follow. */
+/** What follows after the server has closed the shift, on the page and for the register. */
 import { pause } from '../../../../lib/pause.ts';
 import type { CurrentShift } from '../../../globals.ts';
 import { findById } from '../../../lib/dom.ts';
@@ -59,7 +59,7 @@ function showShiftClosed(): void {
   window.cdClear?.();
 }
 
-/** Any cashier may sign in here now, also when the next day begins without the server. */
+/** Now any cashier can sign in at this register, even if the next day begins without the server. */
 async function releaseRegister(): Promise<void> {
   closeProgress.isUnderWay = true;
   for (const step of ['clearSyncedSales', 'clearLastOnlineCashier', 'closeLocalShift'] as const) {

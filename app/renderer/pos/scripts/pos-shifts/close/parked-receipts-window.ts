@@ -1,4 +1,7 @@
-/** "Смену пока не закрыть": receipts are still held. Those that only the server knows can be deleted here. */
+/**
+ * The window "Смену пока не закрыть": there are still parked receipts. Receipts that only the server knows
+ * can be deleted here.
+ */
 
 import type { AdminAuth } from '../../../../../records/people.ts';
 import { makeElement } from '../../../../lib/elements.ts';
@@ -18,7 +21,7 @@ import { closeCloseShiftModal } from './wizard-steps.ts';
 
 const DELETE_TIMEOUT_MS = 8000;
 
-/** A held receipt as the server's refusal names it. */
+/** A parked receipt, as the server lists it when it refuses to close the shift. */
 export interface ParkedOnServer {
   id: number;
   receipt_number: string;
@@ -63,7 +66,7 @@ function parkedReceiptRow({
       type: 'button',
       className: 'btn btn-icon',
       ariaLabel: 'Удалить отложку',
-      // The next receipt's key comes up under the finger.
+      // The next receipt's button may have appeared under the finger, so ignore a double touch.
       onclick: (click: MouseEvent) => isSecondTouch(click) || pendBlockDelete(id),
     },
     icon('trash-2'),
@@ -100,7 +103,7 @@ async function deleteParkedReceipt(id: number, admin: AdminAuth | null): Promise
     showToast('Нет связи с сервером', 'error');
     return;
   }
-  // 404: somebody has deleted it already.
+  // With status 404, somebody has already deleted the receipt.
   if (!answer.success && status !== 404) {
     showToast(answer.error || 'Ошибка удаления', 'error');
     return;
@@ -125,7 +128,7 @@ async function deleteLocalCopies(serverId: number): Promise<void> {
       if (row.server_id === serverId) await host?.deletePendingReceiptOffline?.(row.id!);
     }
   } catch {
-    // The next load of the held receipts puts it right.
+    // The next load of the parked receipts will correct this.
   }
 }
 

@@ -1,10 +1,10 @@
-/** Prints the close receipt, whatever the shop says about printing by itself. */
+/** Prints the report of the closed shift, even if the shop has switched automatic printing off. */
 import { formatShiftMoment } from '../../../../../receipts/shift-close.ts';
 import { currentCashier, isDesktop } from '../../../lib/context.ts';
 import { printShiftClose } from '../../pos-print/index.ts';
 import type { ShiftCloseSummary } from './summary.ts';
 
-/** The browser edition prints by its browser, the program only through a host that can. */
+/** A browser can always print. The program can print only if its host can. */
 export const canPrint = () => !isDesktop() || typeof window.DesktopBridge?.printReceipt === 'function';
 
 export function printShiftReceipt(summary: ShiftCloseSummary): void {

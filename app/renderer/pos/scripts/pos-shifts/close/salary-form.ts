@@ -1,4 +1,4 @@
-/** The salary's form in the closing window. */
+/** The form for the cashier's salary in the closing window. */
 
 import { findById, isVisible, setShown } from '../../../lib/dom.ts';
 import { formatNumber } from '../../../lib/format.ts';
@@ -6,12 +6,15 @@ import type { NumberField } from '../../../lib/window-rules.ts';
 import { fetchShiftOperations } from '../shift-requests.ts';
 import { amountNumberField, applyKeyToField, groupDigits } from '../typed-amount.ts';
 
-/** How a salary is known among the other money taken out. */
+/** By this comment the till recognises a salary among the other money that was taken out. */
 export const SALARY_COMMENT = 'Заработная плата';
-/** Above this it looks like the money of the whole drawer. */
+/** A larger amount looks like all the money in the drawer, so the window shows a warning. */
 const BIG_SALARY = 30_000;
 
-/** The amount of an earlier salary of this shift. If the list fails, the server refuses a second one. */
+/**
+ * The salary that was already taken in this shift, or null. If the list does not load, the result is null,
+ * too, but the server refuses a second salary.
+ */
 export async function findTakenSalary(): Promise<number | null> {
   const operations = await fetchShiftOperations();
   const taken = operations?.find(
@@ -43,7 +46,10 @@ export function salaryNumpadPress(key: string): void {
   setSalaryText(applyKeyToField('salaryAmountInput', key));
 }
 
-/** Nobody else may get these digits: as a barcode, a typed salary becomes a new product. */
+/**
+ * While this form is visible, it must get the typed digits. Otherwise they would count as a barcode, and the
+ * salary would become a new product.
+ */
 export function salaryNumberField(): NumberField | undefined {
   return isVisible(findById('salaryNumpad'))
     ? amountNumberField('salaryAmountInput', salaryNumpadPress)

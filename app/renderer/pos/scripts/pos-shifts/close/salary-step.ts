@@ -1,4 +1,4 @@
-/** The salary leaves the drawer before it is counted; once a shift. */
+/** The cashier takes the salary out of the drawer before the cash is counted, once in a shift. */
 
 import { formatTenge } from '../../../lib/amounts.ts';
 import { currentCashier } from '../../../lib/context.ts';
@@ -19,7 +19,7 @@ const UNANSWERED_TEXT = 'Ответа нет, но зарплата могла �
 
 let _submittingSalary = false;
 
-/** Not while a salary is being booked: the shift must not close ahead of it. */
+/** Does nothing while a salary is being booked, because the shift must not close before that. */
 export function skipSalaryStep(): void {
   if (!_submittingSalary) goToNextStep();
 }
@@ -29,7 +29,7 @@ function goToNextStep(): void {
     goToShiftStep(2);
     return;
   }
-  // Here the cashier sees the close at work, and can repeat it without a second salary.
+  // On this step the cashier sees that the shift is being closed, and can repeat it without a new salary.
   goToShiftStep('confirm');
   closeShift();
 }
@@ -65,7 +65,7 @@ async function sendSalary(amount: number): Promise<void> {
   else if (answer.success) {
     showToast(answer.duplicate ? 'Зарплата уже была проведена' : `Зарплата ${formatTenge(amount)} изъята`);
     checkCurrentShift();
-    // Who left the wizard meanwhile does not hand in the shift.
+    // If the cashier has left the closing window meanwhile, don't close the shift.
     if (isWindowOpen('closeShiftModal')) goToNextStep();
   } else if (answer.salary_already_taken) {
     _applySalaryTakenUI(true, answer.existing_amount ?? 0);

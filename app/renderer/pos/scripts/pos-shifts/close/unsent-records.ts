@@ -1,4 +1,4 @@
-/** What this computer still owes the server must be there before the shift's sums are final. */
+/** Sends the unsent records before a shift closes. Otherwise the final sums of the shift would lack them. */
 import type { RefundRecord, UnsyncedSale } from '../../../../../records/sale.ts';
 import { amountOrZero, formatTenge } from '../../../lib/amounts.ts';
 import { isDesktop } from '../../../lib/context.ts';
@@ -20,8 +20,8 @@ export async function uploadEverything(): Promise<boolean> {
 }
 
 /**
- * Before sums of the shift that are only looked at. The stock that goes along with everything would take longer than the
- * money; refunds alone have no other way.
+ * Sends the money records before the till shows the sums of the open shift. `forceSyncAll` takes longer,
+ * because it also loads the stock, but refunds have no other request.
  */
 export async function uploadMoneyRecords(): Promise<void> {
   const { sales, refunds, repayments } = await countUnsentRecords();
@@ -33,12 +33,12 @@ export async function uploadMoneyRecords(): Promise<void> {
   await checkNothingIsUnsent();
 }
 
-/** Tells her what is missing. */
+/** Tells the cashier what the server lacks. Returns false when the shift has to wait for it. */
 async function checkNothingIsUnsent(): Promise<boolean> {
   const unsent = await countUnsentRecords();
   endToasts('unsent');
   if (warnOfUnsentRecords(unsent)) return false;
-  // No waiting brings these up, and the shift must close.
+  // Waiting doesn't help stuck records, and the shift must close. So the cashier only gets a notice.
   const stuck = [
     stuckRecordsText('продажи', (await readUnsentSales()) ?? []),
     stuckRecordsText('возвраты', await readLocalRefunds()),
@@ -52,8 +52,8 @@ async function checkNothingIsUnsent(): Promise<boolean> {
 }
 
 /**
- * Of the shift, and of a day: after a morning without a line the server's shift is younger than its sales. Each is in a
- * list, with the reason.
+ * Counts the stuck records of this shift and of the last 24 hours: after a morning without a connection, the
+ * server's shift is younger than its sales. The cashier finds each record in a list, with the reason.
  */
 function stuckRecordsText(recordsName: string, records: (UnsyncedSale | RefundRecord)[]): string | false {
   const since = Math.min(Date.now() - DAY_MS, Date.parse(currentShift?.opened_at ?? '') || Infinity);
@@ -66,9 +66,9 @@ function stuckRecordsText(recordsName: string, records: (UnsyncedSale | RefundRe
 }
 
 interface UnsentCounts extends Record<'sales' | 'refunds' | 'repayments', number> {
-  /** Repayments that the shift needn't wait for, each by its customer and sum. */
+  /** The repayments for which the shift doesn't have to wait, each with its customer and amount. */
   stuck: string[];
-  /** Why the server will never take one of the sales as it is. */
+  /** Why the server has not booked one of the sales, and when the till tries again. */
   refusal?: string;
 }
 
@@ -83,7 +83,10 @@ export function warnOfUnsentRecords({ sales, refunds, repayments, refusal }: Uns
   return parts.length > 0;
 }
 
-/** Only money changes the sums of a shift. When it can't be counted, the server is the last guard. */
+/**
+ * Counts only money records, because nothing else changes the sums of a shift. If they can't be counted, only
+ * the server can still refuse to close the shift.
+ */
 export async function countUnsentRecords(): Promise<UnsentCounts> {
   const { waiting = 0, stuck = [] } = (await window.countUnsettledRepayments?.()) ?? {};
   const counts = await window.DesktopBridge?.getAllUnsyncedCounts?.().catch((error) =>
@@ -100,7 +103,7 @@ async function findRefusedSaleText(): Promise<string | undefined> {
     ({ reject_reason, rejected_for_good }) => reject_reason && !rejected_for_good,
   );
   if (!refusedSale) return undefined;
-  // What the shop refuses by name rests for an hour: until then only a press sends it again.
+  // The till repeats a refused sale only after an hour. Until then, only the cashier can send it again.
   const nextAttemptText = refusedSale.refused
     ? 'Чтобы закрыть смену, повторите через полминуты: после трёх отказов она закроется и без него'
     : 'Касса пробует снова, самое большее полчаса';
@@ -110,7 +113,9 @@ async function findRefusedSaleText(): Promise<string | undefined> {
 const readUnsentSales = async () =>
   (await window.DesktopBridge?.getUnsyncedSales?.().catch(() => undefined))?.sales;
 
-/** Held receipts that were sold on this computer still lie on the server: they must go first. */
+/**
+ * Parked receipts that were sold on this till may still be on the server. They must be deleted there first.
+ */
 export async function _flushPendingBeforeClose(): Promise<void> {
   if (!isDesktop() || !window.flushPendingTombstones) return;
   try {

@@ -1,4 +1,4 @@
-/** Which step the closing window shows. */
+/** Shows the steps of the closing window. */
 
 import { shopRules } from '../../../lib/context.ts';
 import { findById, setShown, setText } from '../../../lib/dom.ts';
@@ -6,10 +6,10 @@ import { dropFocus } from '../../../lib/focus.ts';
 import { showWindow } from '../../../lib/windows.ts';
 import { switchShiftTab } from './count-cash.ts';
 
-/** The open wizard belongs to a shift without a single operation. */
+/** True while the closing window is open for a shift without any operation. */
 let _closeShiftEmpty = false;
 
-/** Nothing to count: only a confirmation is left. */
+/** There is no cash to count, so the cashier only has to confirm. */
 export function showEmptyShiftStep(): void {
   _closeShiftEmpty = true;
   _setShiftConfirmTexts(true);
@@ -17,7 +17,7 @@ export function showEmptyShiftStep(): void {
   goToShiftStep('confirm');
 }
 
-/** A shift with operations takes the way that the shop has chosen. */
+/** For a shift with operations, the shop's settings decide which steps there are. */
 export function markShiftWithOperations(): void {
   _closeShiftEmpty = false;
   _setShiftConfirmTexts(false);
@@ -30,7 +30,7 @@ export function isClosedAsEmpty(): boolean {
   return _closeShiftEmpty;
 }
 
-/** The marks tell the styles which way the wizard takes. */
+/** Sets an attribute that tells the styles which steps the window has. */
 function setWizardFlag(name: string, on: boolean): void {
   const modal = findById('closeShiftModal');
   if (on) modal?.setAttribute(`data-${name}`, '1');
@@ -71,7 +71,9 @@ export function closeCloseShiftModal(): void {
   showWindow('closeShiftModal', false);
 }
 
-/** The cashier does not count: the server takes the sum that the shift should have. */
+/**
+ * True when the cashier does not count the cash. Then the server takes the sum that should be in the drawer.
+ */
 export function _isAutoClosingCash(): boolean {
   return Boolean(shopRules().pos_auto_closing_cash);
 }

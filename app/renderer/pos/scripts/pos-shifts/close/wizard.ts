@@ -1,6 +1,6 @@
 /**
- * Handing in the shift, as one window: first nothing of the shift may wait on this computer or lie held, then
- * come the salary, the counted cash, or only a confirmation.
+ * The window that closes the shift. First the till sends the unsent records and checks that no receipt is
+ * parked. Then the cashier takes the salary and counts the cash, or only confirms.
  */
 
 import { makeElement } from '../../../../lib/elements.ts';
@@ -33,7 +33,8 @@ let isPreparing = false;
 
 defineWindow('shiftPrepOverlay', { close: _hideShiftPrepOverlay });
 
-// Escape only hides it: a closing under way must still know that the shift is empty. No key hands in a shift.
+// There is no `close` here, so Escape only hides this window: a running request must still know whether the
+// shift is empty. Enter only selects the next note, because no key of the keyboard may close a shift.
 defineWindow('closeShiftModal', {
   get number() {
     return salaryNumberField() ?? countNumberField();
@@ -44,14 +45,14 @@ defineWindow('closeShiftModal', {
   tab: selectNextBillRow,
 });
 
-/** The receipt stays as it is until the shift is closed, and is lost then: so the page asks first. */
+/** The receipt stays until the shift is closed, but is lost then. So the page asks first. */
 export async function showCloseShiftModal(): Promise<void> {
-  // The money of a sale under way belongs to this shift.
+  // Wait for a running sale, because its money belongs to this shift.
   if (!(await mayLeavePage())) return;
   const losesReceipt = cart.length > 0 && currentShift && !isPreparing && !isWindowOpen('closeShiftModal');
   if (!losesReceipt) return prepareClose();
   if (await refuseWithoutServer('closeWindow')) return;
-  // Held receipts keep a shift open, so holding is no way out here.
+  // Parking the receipt is not offered, because a shift with parked receipts can't be closed.
   askBeforeLosingReceipt(
     { title: 'Закрыть смену?', consequence: '', confirmText: 'Закрыть смену', mayHold: false },
     prepareClose,
@@ -59,7 +60,7 @@ export async function showCloseShiftModal(): Promise<void> {
 }
 
 export async function prepareClose(): Promise<void> {
-  // Opening it once more would wipe a count.
+  // Opening the window again would delete the counted cash.
   if (isWindowOpen('closeShiftModal')) return;
   if (isPreparing) {
     showWindow('shiftPrepOverlay');
@@ -82,7 +83,7 @@ export async function prepareClose(): Promise<void> {
   }
 }
 
-/** The cashier pressed Escape: the wizard must not come up in the middle of the next sale. */
+/** After Escape the closing window must not appear in the middle of the next sale. */
 function isPreparationCancelled(): boolean {
   return !isWindowOpen('shiftPrepOverlay');
 }
@@ -130,12 +131,12 @@ function showShiftOwner(): void {
   setText('salaryCashierName', user?.full_name || user?.username || '—');
 }
 
-/** In doubt the shift is not empty: counting is safer than closing sales on a computed sum. */
+/** True only if the server says so. In doubt, counting is safer than using a calculated sum. */
 function isShiftEmpty(answer: ShiftAnswer): boolean {
   return answer.says === 'shift' && answer.shift.id === currentShift?.id && answer.shift.is_empty === true;
 }
 
-/** Covers the page while the way is cleared: on a weak link that takes seconds. */
+/** Covers the page while the till prepares the closing, which takes seconds on a slow connection. */
 function _showShiftPrepOverlay(text: string): void {
   if (!findById('shiftPrepOverlay')) {
     document.body.append(
