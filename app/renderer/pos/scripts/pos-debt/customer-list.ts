@@ -1,4 +1,4 @@
-/** A sheet of customers with its search and its pages: from the server, and from this computer without it. */
+/** A list of customers with search and pages, from the server or, without it, from the local database. */
 import type { Customer } from '../../../../records/people.ts';
 import { makeElement } from '../../../lib/elements.ts';
 import { isDesktop, isTillOffline } from '../../lib/context.ts';
@@ -21,10 +21,10 @@ export interface CustomerListOptions<Row> {
   ids: { field: string; clear: string; tiles: string; pages: string; create: string };
   path: string;
   loading: string;
-  /** Said when the till's own list stands in for the server's. */
+  /** The notice that the server has failed, so that the list comes from the local database. */
   fallback: string;
   empty(query: string): string;
-  /** Why the server's answer is no list; nothing when it is one. */
+  /** The reason why the server's answer has no list. Undefined when it has one. */
   refusal?(answer: Answer): string | undefined;
   readLocal(): Promise<{ success: boolean; customers: Customer[] }> | undefined;
   fromLocal(rows: Customer[], page: number): CustomerPage<Row>;
@@ -33,7 +33,7 @@ export interface CustomerListOptions<Row> {
   tile(row: Row): HTMLElement;
 }
 
-/** Whom the cashier has picked among namesakes. */
+/** The customer whom the cashier has picked among customers with similar names. */
 export type PickedCustomer = Pick<Person, 'id' | 'name'>;
 
 export function createCustomerList<Row extends Person>(options: CustomerListOptions<Row>) {
@@ -56,7 +56,7 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
     return loadPage(1);
   }
 
-  /** Answers the rows that it drew; null when it drew none, or a later question has overtaken it. */
+  /** Returns the shown rows. Null when it has shown none, or when a newer request has replaced this one. */
   async function loadPage(page = shownPage.page): Promise<Row[] | null> {
     const isLatest = nextLoad();
     if (!isTillOffline()) {
@@ -76,7 +76,7 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
   }
 
   async function requestPage(text: string, page: number): Promise<Reply<CustomerPage<Row>>> {
-    // Before the server is asked: a record that goes up meanwhile must not be missing from both.
+    // Read these first. After the server's answer, an upload could remove a record that the answer lacks.
     const unsent = (await options.readUnsent().catch(() => undefined)) ?? [];
     const searchNow = `q=${encodeURIComponent(text)}&page=${page}&page_size=${PAGE_SIZE}`;
     const reply = await askServer<CustomerPage<Row>>(`${options.path}?${searchNow}`, {
@@ -141,11 +141,14 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
   return {
     openList,
     loadPage,
-    /** The server's row of this customer, undrawn. That there is none proves nothing: he may stand on a later page. */
+    /**
+     * Asks the server for this customer without showing the list. No result does not mean that the server has
+     * no such row: it may be on a later page.
+     */
     async findOnServer({ id, name }: PickedCustomer): Promise<Row | undefined> {
       return (await requestPage(name, 1)).answer.customers?.find((row) => row.id === id);
     },
-    /** Tiles that are known to be out of date must not be touched while the new ones come. */
+    /** Removes the outdated tiles first, so that nobody can touch them while the new ones load. */
     reload(): Promise<Row[] | null> {
       showNote(options.loading);
       return loadPage();
@@ -153,7 +156,7 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
     onInput(value: string): void {
       setShown(ids.clear, value !== '');
       clearTimeout(searchTimer);
-      // The on-screen keyboard reports its text once more when it closes.
+      // The on-screen keyboard sends the same text once more when it closes. That needs no new search.
       if (value.trim() !== query) searchTimer = setTimeout(search, SEARCH_DELAY_MS);
     },
     onKeydown(event: KeyboardEvent): void {
@@ -165,7 +168,7 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
       setSearchText('');
       if (query) search();
     },
-    /** For a window that closes or covers the sheet: the keyboard would lie over the next one. */
+    /** Call this when a window closes or covers the list, or the on-screen keyboard would stay open. */
     endSearch(): void {
       if (hasKeyboard()) window.closeVirtualKeyboard?.();
       clearTimeout(searchTimer);

@@ -1,4 +1,4 @@
-/** A customer in the forms that the two lists show. */
+/** A customer as the two lists show it: for a sale on debt, and for a repayment. */
 import type { Customer } from '../../../../records/people.ts';
 import { phoneDigits } from '../../../../records/phone.ts';
 import { roundToHundredths } from '../../lib/money.ts';
@@ -12,7 +12,7 @@ export interface Person {
   phone?: string | null;
 }
 
-/** Who may take goods on debt. `available` is negative once the debt exceeds the limit. */
+/** A customer in the list for a sale on debt. `available` is negative when the debt is above the limit. */
 export interface Buyer extends Person {
   total_debt: number;
   debt_limit: number;
@@ -62,8 +62,9 @@ function sumForCustomer(id: number, records: Record<string, unknown>[], field: s
 }
 
 /**
- * The server's rows lack what this till has not sent yet. Only sales count against the limit, and only repayments
- * against what is asked for: a record whose answer was lost is in both, and must not be collected twice.
+ * Adds what this till has not sent yet to the server's rows. But a record whose answer was lost is already in
+ * the server's rows, and then counts twice. So unsent sales count only against the customer's limit, and
+ * unsent repayments only lower the debt to pay. Otherwise the customer might have to pay twice.
  */
 export function addUnsentSales(buyers: Buyer[], sales: Record<string, unknown>[]): Buyer[] {
   return buyers.map((buyer) => {

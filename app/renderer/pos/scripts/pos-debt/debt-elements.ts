@@ -1,11 +1,11 @@
-/** Small pieces that the windows of the debts share. */
+/** Small elements that the debt windows share. */
 import { makeElement } from '../../../lib/elements.ts';
 import { findById, setShown, withTengeSign } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
 import type { Person } from './customers.ts';
 
-/** More letters than this don't fit beside the amounts in the usual size. */
+/** A longer name is shown in smaller letters, because it doesn't fit beside the amounts. */
 const LONG_NAME = 26;
 
 export function showAmount(id: string, amount: number): void {
@@ -21,7 +21,7 @@ export function nameElement({ name }: Person): HTMLElement {
   );
 }
 
-/** Two customers may share a name. */
+/** Shows the phone number, because two customers may have the same name. */
 export function phoneElements({ phone }: Person): HTMLElement[] {
   return phone ? [makeElement('span', { className: 'muted' }, phone)] : [];
 }
@@ -43,7 +43,7 @@ export function choiceButton(
   );
 }
 
-/** Offers the shop's accounts where card money has a choice, and answers the chosen one. */
+/** If a card payment can go to several bank accounts, shows them. Returns the id of the chosen one. */
 export function drawBankChoices(
   row: { id: string; className: string; choose(id: number): void },
   isCardPayment: boolean,

@@ -51,7 +51,7 @@ export {
 } from './sale/buyer-window.ts';
 export { countUnsettledRepayments, repeatDebtRequests } from './unsettled-repayments.ts';
 
-// What the page before this one left without an answer.
+// Repeat the requests that the previous page has left without an answer.
 window.addEventListener('load', () => {
   unansweredRepayments.scheduleRepeat();
   unansweredCorrections.scheduleRepeat();

@@ -1,7 +1,7 @@
 import { isDesktop, isTillOffline } from '../../lib/context.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
 
-/** Money is then written down on this computer: the server is away, or does not know the shift. */
+/** True when repayments must be stored on the till, because the server is away or doesn't know the shift. */
 export function needsLocalSave(): boolean {
   return isTillOffline() || (isDesktop() && _isLocalShiftMode());
 }
@@ -10,7 +10,10 @@ export function isServerReachable(): boolean {
   return isOnline && !needsLocalSave();
 }
 
-/** The server has changed a debt: should the link go now, the till's own list must not ask for it again. */
+/**
+ * Call this after the server has changed a debt. If the connection breaks now, the till's own list must not
+ * ask for the same money again.
+ */
 export function syncLocalCustomers(): void {
   window.DesktopBridge?.syncCustomers?.().catch((error) => console.error('[debt] list not renewed:', error));
 }

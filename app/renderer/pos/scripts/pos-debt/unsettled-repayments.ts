@@ -1,10 +1,10 @@
-/** Money for debts that lies in the drawer while the server's sums of the shift may lack it. */
+/** Repayments that the cashier has already taken, but that the server's figures of the shift may lack. */
 import { isStuck } from '../../../../records/sale.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 import { repeatCorrection, unansweredCorrections } from './fix/send-correction.ts';
 import { repeatRepayment, unansweredRepayments } from './repay/repay-online.ts';
 
-/** For the end of a shift: asks now about what got no answer, instead of at its next turn. */
+/** When a shift ends, this repeats the unanswered requests at once instead of at their next turn. */
 export async function repeatDebtRequests(): Promise<void> {
   for (const note of unansweredRepayments.listNotes())
     if (!unansweredRepayments.isRunning(note.id)) await repeatRepayment(note, true);
@@ -12,7 +12,10 @@ export async function repeatDebtRequests(): Promise<void> {
     if (!unansweredCorrections.isRunning(note.id)) await repeatCorrection(note);
 }
 
-/** `waiting` will reach the server by themselves; `stuck` may never, and are named: "Айгуль — 500 ₸". */
+/**
+ * `waiting` counts the repayments that the till will still send by itself. `stuck` names those that the
+ * server may never book, for example "Айгуль — 500 ₸".
+ */
 export async function countUnsettledRepayments(): Promise<{ waiting: number; stuck: string[] }> {
   const host = window.DesktopBridge;
   const saved = (await host?.getUnsyncedDebtPayments?.().catch(() => undefined))?.payments ?? [];

@@ -24,9 +24,9 @@ import { _parseDiscountPct, typePercent } from './percent.ts';
 
 export { _parseDiscountPct } from './percent.ts';
 
-/** The line whose discount window is open, wherever its row has moved since. */
+/** The line whose discount window is open. It stays the same line when its row moves. */
 let discountedLine: CartLine | null = null;
-/** The receipt's window was opened over goods, not before the first one. */
+/** True when the receipt already had goods as the discount window for the whole receipt opened. */
 let hadGoodsAtOpening = false;
 
 const percentLimit = () => maxDiscountPercent(shopRules());
@@ -71,7 +71,8 @@ export function openItemDiscountModal(index: number): void {
   const current = itemDiscounts[discountIdOf(line)] ?? 0;
   askAdminIfRequired('apply_discount_item', { name: line.name, current_pct: current }, () => {
     discountedLine = line;
-    // The universal product stands for different things. A fraction is no product's id.
+    // A universal product stands for different goods, so each line needs its own discount. A fraction can't
+    // be the id of a product.
     if (line.is_universal) line.discount_id ??= Math.random();
     setNumberOrigin('itemDiscountInput');
     fillDiscountField('item', itemDiscounts[discountIdOf(line)] ?? 0);
@@ -121,7 +122,10 @@ function typedPercent(kind: DiscountKind): number {
   return Math.min(_parseDiscountPct(discountField(kind)?.value), percentLimit());
 }
 
-/** Enter closes the window over its word, and 15 with a 0 too many would give all that may be given. */
+/**
+ * Enter closes the window before the cashier can read its hint. If 150 was typed instead of 15, the discount
+ * became the highest allowed one, so a notice says it.
+ */
 function confirmPercent(kind: DiscountKind): number {
   const percent = typedPercent(kind);
   if (numberOriginOf(`${kind}DiscountInput`) === 'most')
@@ -143,7 +147,10 @@ export function updateItemDiscountPreview(): void {
   showDiscountPreview('item', lines);
 }
 
-/** As the receipt will have it, with what the member gets off. One line: a second would move the keys. */
+/**
+ * Shows the amounts as the receipt will have them, with the member's discount. The text has one line, because
+ * a second one would move the buttons.
+ */
 function showDiscountPreview(kind: DiscountKind, lines: CartLine[]): void {
   const percent = typedPercent(kind);
   const isLimited = numberOriginOf(`${kind}DiscountInput`) === 'most';
@@ -159,19 +166,19 @@ function showDiscountPreview(kind: DiscountKind, lines: CartLine[]): void {
 
 export function applyCartDiscount(): void {
   if (!discountField('cart')) return;
-  // Parked meanwhile, they were all that it was meant for.
+  // If the goods were parked while the window was open, they don't need their discount any more.
   cartDiscountPercent = hadGoodsAtOpening && cart.length === 0 ? 0 : confirmPercent('cart');
   closeCartDiscountModal();
-  // It stands where the change of the customer before does.
+  // The discount is shown where the previous customer's change is, so remove the change.
   if (cart.length === 0 && cartDiscountPercent > 0) forgetLastSale();
   renderCart();
   showReceiptTotalToCustomer();
 }
 
-/** The percent belongs to the product: every line of it gets it. */
+/** The discount belongs to the product, so every line with this product gets it. */
 export function applyItemDiscount(): void {
   if (!discountedLine || !discountField('item')) return;
-  // A parked receipt may have taken the line along: the next customer's goods must not inherit its discount.
+  // The line may have left with a parked receipt. Then the next customer's goods must not get its discount.
   if (cart.includes(discountedLine)) {
     const percent = confirmPercent('item');
     if (percent > 0) itemDiscounts[discountIdOf(discountedLine)] = percent;
@@ -193,7 +200,7 @@ export function closeItemDiscountModal(): void {
   showWindow('itemDiscountModal', false);
 }
 
-/** After every completed sale: the next customer starts without discounts. */
+/** Called when a receipt ends, so that the next customer starts without discounts and without the member. */
 export function resetDiscounts(): void {
   cartDiscountPercent = 0;
   itemDiscounts = {};

@@ -7,7 +7,7 @@ test.each([
   ['-5', 0],
   ['', 0],
   ['abc', 0],
-])('the field "%s" is %d percent', (text, percent) => {
+])('the text "%s" means a discount of %d percent', (text, percent) => {
   expect(_parseDiscountPct(text)).toBe(percent);
 });
 

@@ -1,4 +1,7 @@
-/** Customers with a like name: beside the keys while it is typed, and in a warning when the server refuses it. */
+/**
+ * Shows customers with a similar name: beside the keyboard while the cashier types the name, and in a warning
+ * when the server refuses it.
+ */
 import { makeElement } from '../../../../lib/elements.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
 import { isTillOffline } from '../../../lib/context.ts';
@@ -51,7 +54,7 @@ function requestSimilarCustomers(name: string, timeoutMs?: number) {
   );
 }
 
-/** Null while the server can't tell. */
+/** Null when the server gives no usable answer. */
 export async function isExistingCustomer(name: string): Promise<boolean | null> {
   const { ok, answer } = await requestSimilarCustomers(name);
   return ok ? Boolean(answer.exact) : null;

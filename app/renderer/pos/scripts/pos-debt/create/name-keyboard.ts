@@ -1,4 +1,4 @@
-/** The new customer's name, and the keys that type it. */
+/** The new customer's name, and the on-screen keyboard that types it. */
 import { makeElement } from '../../../../lib/elements.ts';
 import { findById } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
@@ -47,7 +47,10 @@ export function ccSetLang(lang: typeof ccLang): void {
   drawNameKeys();
 }
 
-/** A real keyboard has the Kazakh letters too. Digits are left to the scanner's trap: its codes begin with them. */
+/**
+ * Handles a key of a real keyboard, which has the Kazakh letters, too. Digits are not typed into the name,
+ * because scanned codes begin with them: `pos-keys` collects those.
+ */
 export function handleNameKey(event: KeyboardEvent): boolean {
   if (event.key === 'Backspace') ccBackspace();
   else if (isCharacterKey(event) && /[\p{L} .-]/u.test(event.key)) ccPress(applyShift(event.key));

@@ -1,4 +1,7 @@
-/** A customer whom the shop does not know yet is created on the server, from either of the two lists. */
+/**
+ * The window that creates a new customer on the server. It opens from the list for a sale on debt and from
+ * the list for a repayment.
+ */
 
 import { findById } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
@@ -22,7 +25,9 @@ import {
 import { handleNameKey, resetNameKeyboard, typedName } from './name-keyboard.ts';
 
 let ccSource: 'sale' | 'debt' = 'sale';
-/** A request may outlive its window, and must leave the next name alone. */
+/**
+ * The answer may come after the window was closed. Then it must not change the next name that is typed there.
+ */
 const nextSubmit = createLatestTracker();
 const tokens = createTokenKeeper(() => posClientToken());
 
@@ -84,7 +89,10 @@ export async function submitCreateCustomer(force = false): Promise<void> {
   else showToast('Клиент с таким именем уже существует', 'error');
 }
 
-/** Forces this one request only: after a lost answer "СОЗДАТЬ" first hears of the customer that it made. */
+/**
+ * Creates the customer although the name exists. Only this one request is forced. If its answer gets lost,
+ * "СОЗДАТЬ" first shows the customer that this request has created.
+ */
 export function forceCreateCustomer(): Promise<void> {
   closeCustomerDupWarn();
   return submitCreateCustomer(true);

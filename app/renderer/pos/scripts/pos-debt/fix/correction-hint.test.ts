@@ -21,7 +21,7 @@ test.each([
   ['card', 'cancel', { closed: true }, `${CARD_MONEY_STAYS} ${IN_CLOSED_SHIFT}. Наличные этой смены не меняются.`],
   ['cash', 'cancel', {}, `Запишется в смену №12 (24.12.2026 08:01, Касса 1) — где было погашение. ${BOOK_CASH_SEPARATELY}`],
   ['cash', 'cancel', null, ''],
-] as const)('%s, %s, in the shift %j', (payment_method, mode, state, hint) => {
+] as const)('the hint when paid by %s, for %s, in the shift %j', (payment_method, mode, state, hint) => {
   const payment = { id: 1, total_amount: 3000, payment_method, shift: state && { ...shift, ...state } };
   expect(correctionHint(payment, mode).replaceAll('\u00a0', ' ')).toBe(hint);
 });

@@ -1,8 +1,11 @@
-/** What a correction leaves to the cashier, where it lands, and what it does to the cash that this shift expects. */
+/**
+ * The hint in the correction window. It says what the cashier has to do with the money, which shift the
+ * correction belongs to, and how it changes the cash that this shift expects.
+ */
 import { amountOrZero, formatTenge } from '../../../lib/amounts.ts';
 import type { HistoryDebtPayment } from '../../pos-history/records.ts';
 
-/** The correction changes another shift, and not what this drawer should hold. */
+/** For a correction that belongs to another shift, and so doesn't change the expected cash of this drawer. */
 const BOOK_CASH_SEPARATELY = 'Наличные, которые отдаёте или берёте сейчас, проведите через «Внос / Вынос».';
 
 export type CorrectionMode = 'cancel' | 'change_method';
@@ -16,7 +19,7 @@ export function correctionHint(payment: HistoryDebtPayment, mode: CorrectionMode
   return `${terminalHint(payment, mode)} ${shiftHint(payment.shift, delta)}`.trim();
 }
 
-/** Mostly the record alone is wrong, and the money lies where it belongs. Only she knows whether it has to move. */
+/** Usually only the record is wrong, not the money. Only the cashier knows whether money has to move. */
 function terminalHint(payment: HistoryDebtPayment, mode: CorrectionMode): string {
   const sum = formatTenge(payment.total_amount);
   if (mode === 'change_method')

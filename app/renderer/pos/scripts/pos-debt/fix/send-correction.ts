@@ -1,4 +1,6 @@
-/** A wrong repayment is put right on the server, from its card in the history. */
+/**
+ * Corrects a wrong repayment on the server. The correction starts from the repayment's card in the history.
+ */
 import { isStuck } from '../../../../../records/sale.ts';
 import { askAdminIfRequired } from '../../../lib/admin.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
@@ -53,7 +55,8 @@ function openCorrection(mode: CorrectionMode, action: string): void {
     showToast('Доступно только при связи с сервером', 'error');
     return;
   }
-  // The card may be older than a correction that the server has booked: that one is settled before any other.
+  // An earlier correction of this repayment has no answer yet. The server may have booked it after this card
+  // was loaded, so finish it before any other correction.
   const note = unansweredCorrections.noteFor(payment.id);
   if (note && !isStuck(note)) {
     showCorrection(note);
@@ -104,7 +107,7 @@ function createCorrectionNote(correction: Correction): CorrectionNote {
 export const repeatCorrection = (note: CorrectionNote) =>
   sendAndReport(note.id, () => unansweredCorrections.sendRequest(note));
 
-/** The repayment's card tells what has become of it. */
+/** Reads the repayment from the server, because it shows whether the correction is booked. */
 async function findBookedCorrection({ id }: CorrectionNote): Promise<BookingAnswer<CorrectionAnswer>> {
   const path = `/api/pos/debt-payment/${encodeURIComponent(id)}`;
   const { debt_payment: payment } = (
@@ -153,7 +156,7 @@ async function sendAndReport(
   if (outcome === 'booked' || isRepeat) await reloadHistory(note.id);
 }
 
-/** The cashier may have gone on to another card, which stays. */
+/** Reloads the list, and this repayment's card if it is open. Another card that is open now stays. */
 async function reloadHistory(paymentId: number): Promise<void> {
   if (!isWindowOpen('historyModal')) return;
   const isCardOpen = currentDebtPaymentData?.id === paymentId;

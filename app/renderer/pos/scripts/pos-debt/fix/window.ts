@@ -1,4 +1,4 @@
-/** The dialog that cancels a repayment or switches its method. It sends nothing itself. */
+/** The window that cancels a repayment or changes its payment method. It sends nothing itself. */
 import { amountOrZero, formatTenge } from '../../../lib/amounts.ts';
 import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
@@ -32,7 +32,7 @@ let formCorrection: Correction | null = null;
 
 defineWindow('debtCancelModal', { close: closeDebtCancelModal, scan: 'ignored', serial: 'ignored' });
 
-/** What the form holds; null once it is closed or done. */
+/** The correction that the form shows. Null when the window is closed or the correction is done. */
 export const shownCorrection = () => formCorrection;
 
 export function showCorrection(correction: Correction): void {
@@ -72,7 +72,7 @@ export const correctionName = ({ mode }: Correction) =>
   mode === 'cancel' ? 'отмену погашения' : 'исправление оплаты';
 
 export function closeDebtCancelModal(): void {
-  // It can't be called back, and is booked all the same.
+  // The request can't be stopped any more and will be booked, so tell the cashier.
   const isUnderWay = formCorrection && findById<HTMLButtonElement>('debtCancelSubmitBtn')?.disabled;
   if (formCorrection && isUnderWay) showReason(`Касса заканчивает ${correctionName(formCorrection)}`);
   formCorrection = null;
@@ -101,7 +101,7 @@ function chooseBank(id: number | null): void {
   );
 }
 
-/** An unanswered correction can only be repeated as it was, so its chips are out of reach too. */
+/** An unanswered correction can only be repeated unchanged, so its reasons and accounts are locked. */
 export function setFormState(state: 'open' | 'sending' | 'unanswered', error = ''): void {
   const button = findById<HTMLButtonElement>('debtCancelSubmitBtn')!;
   const label = formCorrection?.mode === 'cancel' ? 'Отменить погашение' : 'Исправить';

@@ -17,7 +17,10 @@ import { type Repayment, readRepaymentForm } from './repayment-form.ts';
 import { findEarlierSave, saveRepaymentOnTill } from './save-on-till.ts';
 import { isRepaymentRecording, WAIT_TEXT } from './window.ts';
 
-/** Money that was handed over once takes one road: a repayment in doubt is finished where it was begun. */
+/**
+ * A repayment goes either to the server or into the local database, never both ways. If its result is
+ * unknown, it is finished in the way in which it was started.
+ */
 export async function confirmDebtPayment(): Promise<void> {
   dropFocus();
   const repayment = readRepaymentForm();
@@ -25,7 +28,7 @@ export async function confirmDebtPayment(): Promise<void> {
   if (isRepaymentRecording(repayment.id)) return showReason(WAIT_TEXT);
   const note = unansweredRepayments.noteFor(repayment.id);
   if (note && (needsLocalSave() || !currentShift)) return warnOfUnansweredRepayment(note);
-  // What is in doubt goes first, whatever the form says.
+  // An unanswered repayment is repeated first, whatever the form shows now.
   if (note && !isStuck(note)) {
     forgetLastSale();
     return repayOnline(repayment);
@@ -33,7 +36,7 @@ export async function confirmDebtPayment(): Promise<void> {
   if (repayment.received <= 0 || numberOriginOf('debtPaymentAmount') === 'taken')
     return showToast('Введите сумму', 'error');
   const unconfirmedSave = findEarlierSave(repayment);
-  // What was tried before is paid already.
+  // After an earlier attempt the customer has already paid, so don't ask about the money again.
   if (!note && !unconfirmedSave && !(await confirmMoneyTaken(repayment))) return;
   forgetLastSale();
   const isSavedOnTill = !note && (needsLocalSave() || unconfirmedSave);
@@ -42,7 +45,7 @@ export async function confirmDebtPayment(): Promise<void> {
   return saveRepaymentOnTill(repayment);
 }
 
-/** An only account is not chosen. */
+/** `account_id` is null when the form offers no choice of accounts. Then the first account counts. */
 const confirmMoneyTaken = async (repayment: Repayment) => {
   const { payment_method, amount, account_id } = repayment;
   const accountId = account_id ?? bankAccounts[0]?.id;

@@ -6,10 +6,10 @@ import { getPaymentText } from '../../pos-history/index.ts';
 import { isSameRepayment, type Repayment, readRepaymentForm } from './repayment-form.ts';
 import { closeDebtPaymentModal, refreshDebt } from './window.ts';
 
-/** Long enough to be noticed by a cashier who is busy with somebody else. */
+/** Long enough to be noticed by a cashier who is busy with another customer. */
 export const LATE_NOTICE_MS = 8000;
 
-/** Says and prints what was booked, which need not be what the form shows by now. */
+/** Shows and prints the repayment that was booked. The form may show something else by now. */
 export function finishRepayment(repayment: Repayment, booked: PaperRepayment = {}): void {
   const { id, name, amount, received, change, payment_method } = repayment;
   const form = readRepaymentForm();
@@ -17,10 +17,12 @@ export function finishRepayment(repayment: Repayment, booked: PaperRepayment = {
   const isCustomerInForm = form?.id === id;
   if (isInForm) closeDebtPaymentModal();
   else refreshDebt(id);
-  // Whoever has left meanwhile has his change; what stands there now is the next one's.
+  // If this customer is no longer in the form, the customer has left with the change. The change on the
+  // screen then belongs to the next customer and must stay.
   if (isCustomerInForm) showLastSale(payment_method === 'cash' ? received : 0, change);
 
-  // She may hold other money by now than what was booked.
+  // The form may have changed since this repayment was sent. The cashier may hold cash although a card
+  // payment was booked, so name the payment method.
   const methodText = getPaymentText(payment_method);
   const earlierMethodText = isInForm ? '' : ` (прошлая попытка: ${methodText})`;
   const detailsText = isCustomerInForm ? earlierMethodText : ` (${name}) · ${methodText}`;
@@ -40,7 +42,7 @@ export function finishRepayment(repayment: Repayment, booked: PaperRepayment = {
     payments_detail: booked.payments_detail ?? [],
   };
   try {
-    // The drawer must not spring open by itself, minutes after the customer has gone.
+    // The drawer must not open by itself minutes after the customer has left.
     window.printDebtPaymentReceipt?.(paper, false, {
       cashDrawer: payment_method === 'cash' && isCustomerInForm,
     });

@@ -1,4 +1,4 @@
-/** Repayments that the server records at once. */
+/** Sends repayments to the server, which books them at once. */
 import type { PaperRepayment } from '../../../../../receipts/repayment.ts';
 import { isStuck } from '../../../../../records/sale.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
@@ -31,7 +31,7 @@ const repaymentBody = ({ amount, payment_method, account_id }: Repayment) => ({
   ...(account_id !== null && { account_id }),
 });
 
-/** The same for as long as this very repayment is refused and tried again. */
+/** The token stays the same while the cashier retries the same refused repayment. */
 export const repaymentToken = (repayment: Repayment) =>
   tokens.tokenFor(repayment.id, repaymentBody(repayment));
 export const forgetRepaymentToken = tokens.forget;
@@ -48,7 +48,8 @@ export async function repayOnline(repayment: Repayment): Promise<void> {
   const earlier = unansweredRepayments.noteFor(id);
   const request = {
     ...repayment,
-    // The debt that the form shows may have fallen by what is in doubt.
+    // Take the debt from the earlier attempt, if there is one. The debt in the form may already be lower,
+    // because the server may have booked that attempt.
     debt: (earlier ?? repayment).debt,
     path: `/api/customers/${encodeURIComponent(id)}/debt-payment`,
     body: { ...repaymentBody(repayment), client_token: repaymentToken(repayment) },
@@ -60,8 +61,9 @@ export async function repayOnline(repayment: Repayment): Promise<void> {
 }
 
 /**
- * Without an open shift the server refuses money: that would pass for its last word, and nobody would know of it. The end
- * of a shift must not wait for the server to say that it is open.
+ * Repeats an unanswered repayment, but only while a shift is open. Without a shift the server refuses the
+ * money. The till would take this for the final answer, and nobody would know about the repayment. When a
+ * shift ends (`endsShift`), the till repeats it even if the server does not say whether the shift is open.
  */
 export async function repeatRepayment(note: RepaymentNote, endsShift = false): Promise<void> {
   if (isRepaymentRecording(note.id)) return;
@@ -77,8 +79,9 @@ export async function repeatRepayment(note: RepaymentNote, endsShift = false): P
 }
 
 /**
- * Nothing else tells of it than the debt. Has something else changed it meanwhile, it tells nothing. Who has paid all he
- * owed is among the buyers alone; who is found nowhere may owe as much as before.
+ * Only the customer's debt shows whether the repayment is booked. If something else has changed the debt, the
+ * result is null: unknown. A customer who has paid everything is only in the list for sales on debt. A
+ * customer who is in neither list may still have the old debt, so this is unknown, too.
  */
 async function findBookedRepayment({
   debt,
@@ -95,7 +98,10 @@ const repaymentText = ({ amount, name }: Repayment) => `Погашение ${for
 
 const noticeNameOf = ({ id }: RepaymentNote) => `repayment-${id}`;
 
-/** Money that she gave back would be missing once the till has booked it by itself. */
+/**
+ * Warns the cashier not to give the money back. The till will book the repayment by itself, and then the
+ * money would be missing.
+ */
 export function warnOfUnansweredRepayment(note: RepaymentNote): void {
   const when = currentShift ? 'появится связь' : 'откроется смена';
   const changeText = note.change > 0 ? ` Сдача клиенту: ${formatTenge(note.change)}.` : '';
@@ -103,7 +109,7 @@ export function warnOfUnansweredRepayment(note: RepaymentNote): void {
   showToast(text, 'warning', LATE_NOTICE_MS, noticeNameOf(note));
 }
 
-/** For who leaves the form meanwhile, as if that gave the repayment up. */
+/** For a cashier who leaves the form while the repayment is being sent: leaving does not cancel it. */
 export function tellRepaymentSent(): void {
   const { id = 0 } = readRepaymentForm() ?? {};
   const note = isRepaymentRecording(id) && unansweredRepayments.noteFor(id);
@@ -114,9 +120,9 @@ function reportSendResult(sent: SendResult<PaperRepayment, RepaymentNote>, isFro
   const { note } = sent;
   const isCustomerInForm = readRepaymentForm()?.id === note.id;
   const sentRepaymentText = repaymentText(note);
-  // From now on the note has the token.
+  // A booked repayment no longer needs its token. An unanswered one has it in its note.
   if (sent.outcome !== 'refused') tokens.forget();
-  // A repetition that gets no answer leaves all as it was.
+  // If the till's own repetition gets no answer, nothing has changed and the old notice stays.
   if (isFromCashier || sent.outcome !== 'unanswered') endToasts(noticeNameOf(note));
   if (sent.outcome === 'booked') {
     syncLocalCustomers();
@@ -127,7 +133,7 @@ function reportSendResult(sent: SendResult<PaperRepayment, RepaymentNote>, isFro
     }
   } else if (sent.outcome === 'refused') {
     const reason = sent.answer.error || 'Ошибка погашения';
-    // What a card has paid already is on no screen.
+    // No screen shows that a card was charged. So for a card the notice names the sum and the customer.
     const isCash = note.payment_method === 'cash';
     if (isCustomerInForm && !sent.isRepeat && isCash) showToast(reason, 'error', 6000);
     else {

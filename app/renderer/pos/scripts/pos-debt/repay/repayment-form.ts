@@ -1,4 +1,4 @@
-/** What one debtor hands over: the amount, the method and the bank. It records nothing itself. */
+/** The form of one repayment: amount, payment method and bank account. It sends and stores nothing. */
 import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { groupThousands } from '../../../lib/format.ts';
@@ -17,10 +17,10 @@ import type { Debtor } from '../customers.ts';
 import { drawBankChoices, showAmount } from '../debt-elements.ts';
 
 export interface Repayment {
-  /** The customer's. */
+  /** The customer's id. */
   id: number;
   name: string;
-  /** What the customer owes before it. */
+  /** The customer's debt before this repayment. */
   debt: number;
   received: number;
   amount: number;
@@ -50,11 +50,11 @@ export const repaymentNumberField: NumberField = {
   },
 };
 
-/** The debtor whom the form shows; null on the list. */
+/** Shows the form for this customer. Null when the window shows the list instead. */
 export function showRepaymentForm(debtor: Debtor | null): void {
   selectedDebtCustomer = debtor;
   if (!debtor) return;
-  // It may show what somebody else has to pay.
+  // The customer's display may still show what another customer has to pay.
   window.cdClear?.();
   setText('debtPaymentName', debtor.name);
   setText('debtPaymentPhone', debtor.phone ?? '');
@@ -63,13 +63,13 @@ export function showRepaymentForm(debtor: Debtor | null): void {
   selectDebtPaymentMethod('cash');
 }
 
-/** The form as it stands; null without a debtor. */
+/** The repayment as the form shows it now. Null when no customer is chosen. */
 export function readRepaymentForm(): Repayment | null {
   if (!selectedDebtCustomer) return null;
   const { id, name, current_debt } = selectedDebtCustomer;
   const typedAmount = roundToHundredths(Number.parseFloat(amountInput().value) || 0);
   const amount = Math.min(typedAmount, current_debt);
-  // A card gives no change.
+  // A card payment has no change.
   const received = debtPaymentMethodSelected === 'card' ? amount : typedAmount;
   return {
     id,

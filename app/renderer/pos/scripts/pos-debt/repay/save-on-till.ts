@@ -1,4 +1,4 @@
-/** Repayments that this computer keeps until the host has uploaded them. */
+/** Stores repayments on the till until the host has uploaded them. */
 import type { DebtPayment } from '../../../../../records/sale.ts';
 import { currentCashier } from '../../../lib/context.ts';
 import { showToast, updateUnsyncedStatus } from '../../pos-core/index.ts';
@@ -6,7 +6,10 @@ import { finishRepayment } from './finish-repayment.ts';
 import type { Repayment } from './repayment-form.ts';
 import { runRecording } from './window.ts';
 
-/** By customer: a save that was reported as failed may be on the disk. The database knows it by its moment. */
+/**
+ * Repayments whose saving has failed, by the customer's id. They may be on the disk all the same. A retry
+ * keeps `created_at`, so that the database recognises the repayment and doesn't store it twice.
+ */
 const unconfirmedSaves = new Map<number, DebtPayment>();
 
 export function findEarlierSave({ id, amount, payment_method }: Repayment): DebtPayment | undefined {

@@ -1,4 +1,4 @@
-/** The repayment window in its two steps: the list of debtors, and the form of one. */
+/** The repayment window has two steps: the list of customers with debts, and the form for one of them. */
 import { makeElement } from '../../../../lib/elements.ts';
 import { tengeNodes } from '../../../lib/amounts.ts';
 import { findById, setShown } from '../../../lib/dom.ts';
@@ -24,9 +24,12 @@ export const WAIT_TEXT = 'Погашение записывается — дож
 const WINDOW_ID = 'debtPaymentModal';
 const AMOUNT_FIELD = 'debtPaymentAmount';
 const nextStep = createLatestTracker();
-/** The customers whose repayment is being recorded, and whether from the form. It stops nobody else's. */
+/**
+ * The customers whose repayment is being recorded now, by id. The value is true when the cashier has sent it
+ * from the form, and false when the till repeats it by itself. Other customers can repay meanwhile.
+ */
 const recordingFromForm = new Map<number, boolean>();
-/** What she sees must stay what she has sent: the notice speaks of it. */
+/** While this is true, the form stays as it was sent, because the notice about the result refers to it. */
 const isFormBeingRecorded = () => recordingFromForm.get(readRepaymentForm()?.id ?? 0) === true;
 
 defineWindow(WINDOW_ID, {
@@ -45,7 +48,7 @@ defineWindow(WINDOW_ID, {
   },
 });
 
-/** Also for what a hand types then. */
+/** While the form is being recorded, this also gets the digits that the cashier types. */
 const scanTarget = () => (isFormBeingRecorded() ? explainIgnoredScan : 'ignored');
 
 function explainIgnoredScan(code: string): void {
@@ -109,7 +112,10 @@ export function closeDebtPaymentModal(): void {
   showWindow(WINDOW_ID, false);
 }
 
-/** A double touch must neither choose who comes up under the finger, nor press a key of his form. */
+/**
+ * After a touch on the list, the customer's form appears under the finger. So a second touch right after it
+ * must neither choose another customer nor press a button of the form.
+ */
 function handleDebtorTouch(debtor: Debtor, click: MouseEvent): void {
   if (isSecondTouch(click)) return;
   selectDebtCustomer(debtor);
@@ -151,7 +157,7 @@ export async function runRecording<Result>(
   try {
     return await record();
   } finally {
-    // Refused, it is typed anew: 500, then 300, is no 500 300.
+    // After a refusal the next digit starts a new amount. Otherwise 500 and then 300 would become 500 300.
     if (isFormBeingRecorded() && !numberOriginOf(AMOUNT_FIELD)) setNumberOrigin(AMOUNT_FIELD);
     recordingFromForm.delete(id);
     updateBusyState();
@@ -167,7 +173,7 @@ function updateBusyState(): void {
     part.inert = isFormBeingRecorded();
 }
 
-/** This customer's debt has changed under the open window: the sum that it shows must not be paid once more. */
+/** This customer's debt has changed. Load it again, because the old amount must not be paid once more. */
 export async function refreshDebt(id: number): Promise<void> {
   if (!isWindowOpen(WINDOW_ID)) return;
   const isInForm = readRepaymentForm()?.id === id;

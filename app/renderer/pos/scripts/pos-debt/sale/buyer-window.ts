@@ -1,4 +1,4 @@
-/** Whose debt the receipt becomes: the list over the payment window, and the question that follows a touch. */
+/** A sale on debt: the list of customers above the payment window, and the question that follows. */
 import { makeElement } from '../../../../lib/elements.ts';
 import { formatTenge, tengeNodes } from '../../../lib/amounts.ts';
 import { findById, setText } from '../../../lib/dom.ts';
@@ -15,7 +15,10 @@ import { addUnsentSales, type Buyer, paginateCustomers, toBuyer } from '../custo
 import { nameElement, phoneElements, showAmount } from '../debt-elements.ts';
 
 let _debtConfirmCustomer: Buyer | null = null;
-/** What he wanted to pay with bonuses, before a debt that took them back. */
+/**
+ * The bonuses that the customer wanted to spend. A sale on debt can't use them, but they come back when the
+ * cashier chooses no customer.
+ */
 let bonusesBeforeDebt = 0;
 
 defineWindow('customerSelectModal', { close: closeCustomerSelectModal, scan: 'ignored', serial: 'ignored' });
@@ -47,7 +50,8 @@ export const clearCustomerSearch = buyerList.clear;
 
 export function openCustomerSelectModal(): void {
   selectedCustomerForDebt = null;
-  // Bonuses pay no part of a debt, and the limit must be held against the sum that will be recorded.
+  // Bonuses can't pay for a sale on debt. Remove them now, so that the customer's limit is compared with the
+  // total that will be recorded.
   bonusesBeforeDebt = loyaltyBonusSpend;
   const totalWithBonuses = getCartTotal();
   window.loyaltyOnPaymentClose?.();
@@ -62,7 +66,7 @@ export function closeCustomerSelectModal(): void {
   buyerList.endSearch();
   dropFocus();
   showWindow('customerSelectModal', false);
-  // Without a customer there is no debt, and its tab has nothing to touch.
+  // Without a customer there is no sale on debt. Go back to cash, because the tab for debts has no buttons.
   if (selectedCustomerForDebt || paymentMethod !== 'debt' || !isWindowOpen('paymentModal')) return;
   selectPaymentMethod('cash');
   if (bonusesBeforeDebt > 0) window.loyaltySetBonusSpend?.(bonusesBeforeDebt);
@@ -81,7 +85,7 @@ function buyerTile(customer: Buyer): HTMLElement {
       type: 'button',
       className: `customer-tile ${state}`,
       disabled: state !== 'fine',
-      // The list comes up under the finger that touched "В долг".
+      // This list appears under the finger that has touched "В долг", so ignore a double touch.
       onclick: (click: MouseEvent) => isSecondTouch(click) || selectCustomerTile(customer),
     },
     nameElement(customer),
@@ -130,9 +134,9 @@ export function closeDebtConfirm(): void {
   showWindow('debtConfirmModal', false);
 }
 
-/** The payment window stays under the sale, as for cash: what is scanned meanwhile is the next customer's. */
+/** The payment window stays open, as for cash: goods scanned now belong to the next customer. */
 export async function debtConfirmGo(click?: MouseEvent): Promise<void> {
-  // Its key may lie where the customer's tile did.
+  // This button may appear where the customer's tile was. A double touch must not press it.
   if (isSecondTouch(click)) return;
   const customer = _debtConfirmCustomer;
   closeDebtConfirm();
