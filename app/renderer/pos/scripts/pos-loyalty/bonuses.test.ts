@@ -12,11 +12,11 @@ test.each([
   [50, [100, 1], [50, 0]],
   [20, [3, 5, 9], [3, 5, 9]],
   [5, [0, 0], [0, 0]],
-])('%i bonuses over %j lie as %j', (bonuses, rooms, shares) => {
+])('%i bonuses on lines that can take %j are split into %j', (bonuses, rooms, shares) => {
   expect(spread(bonuses, rooms)).toEqual(shares);
 });
 
-test('shares add up, and none is larger than its line', () => {
+test('the shares add up to the bonuses, and no share is larger than its line can take', () => {
   for (const rooms of [
     [1, 1, 1, 1, 0],
     [1, 2, 97],
@@ -36,7 +36,7 @@ test.each([
   [{ balance: 200.9 }, 30, 200],
   [{ balance: -20 }, 30, 0],
   [{ status: 'blocked' }, 30, 0],
-])('%j may spend, at %s percent, %i', (fields, max_bonus_payment_percent, most) => {
+])('a member with %j and a limit of %s percent may spend %i', (fields, max_bonus_payment_percent, most) => {
   const lines = [
     { net: 850, bearsFee: false },
     { net: 200, bearsFee: true },
@@ -54,7 +54,7 @@ test.each([
   );
 });
 
-test('bonuses are written without idle zeros', () => {
+test('bonuses are shown without unnecessary zeros', () => {
   expect([1000, 4.5, 12.05, 4200.5, -20, 'x'].map(loyFmt)).toEqual([
     '1\u00a0000',
     '4,5',
@@ -73,6 +73,6 @@ test.each([
   ['Дана 7011234567', null],
   [' 9900000000011', '9900000000011'],
   ['9900000000012', null],
-])('"%s" names the member %s', (text, key) => {
+])('the exact key in the search text "%s" is %s', (text, key) => {
   expect(_loyExactKey(text)).toBe(key);
 });

@@ -1,10 +1,10 @@
-/** The arithmetic of bonuses. One bonus is one tenge; the shop server works by the same rules. */
+/** Calculates bonuses. One bonus is one tenge. The server calculates by the same rules. */
 import type { LoyaltyMember, LoyaltyRules } from '../../../../records/people.ts';
 import { amountOrZero } from '../../lib/amounts.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { roundToHundredths } from '../../lib/money.ts';
 
-/** Keeps 314.99999999 from being rounded down to 314. */
+/** Added before rounding down, so that 314.99999999 becomes 315 and not 314. */
 const ROUNDING_MARGIN = 0.000001;
 
 export const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
@@ -12,10 +12,10 @@ export const isBlockedMember = ({ status }: LoyaltyMember) => Boolean(status) &&
 export const wholeBalance = ({ balance }: LoyaltyMember) =>
   Math.floor(amountOrZero(balance) + ROUNDING_MARGIN);
 
-/** What a line costs after its percents and before bonuses. */
+/** The price of a line after its discounts in percent, but before bonuses. */
 export interface NetLine {
   net: number;
-  /** No bonuses lie on such a line, so the fee never changes with them. */
+  /** The line has a service fee. Bonuses can't pay for such a line, so that they never change the fee. */
   bearsFee: boolean;
 }
 
@@ -30,19 +30,22 @@ export function maxSpendableBonuses(member: LoyaltyMember, rules: LoyaltyRules, 
   return Math.max(0, Math.min(wholeBalance(member), limit, sumOf(lines.map(maxBonusesOn))));
 }
 
-/** Whole shares in proportion to the rooms; what rounding leaves goes to those with most room left. */
+/**
+ * Splits whole bonuses among the lines, in proportion to the amount that each line can take (`rooms`). What
+ * is left after rounding goes to the lines that can still take most.
+ */
 export function spread(bonuses: number, rooms: number[]): number[] {
   const totalRoom = sumOf(rooms);
   const spent = Math.max(0, Math.min(Math.floor(bonuses), totalRoom));
   const parts = rooms.map((room) => ({ room, share: spent && Math.floor((spent * room) / totalRoom) }));
   const rest = spent - sumOf(parts.map(({ share }) => share));
-  // Each line has lost less than one tenge, so one round is enough.
+  // Rounding has taken less than one tenge from each line, so each line gets back one at most.
   const roomiest = [...parts].sort((a, b) => b.room - b.share - (a.room - a.share));
   for (const part of roomiest.slice(0, rest)) part.share++;
   return parts.map(({ share }) => share);
 }
 
-/** To the hundredth, rounded down. `paid` is without the service fee. */
+/** Rounded down to hundredths. `paid` does not include the service fee. */
 export function earnedBonuses(
   member: LoyaltyMember,
   rules: LoyaltyRules,
@@ -53,7 +56,7 @@ export function earnedBonuses(
   return Math.floor(base * Math.max(0, amountOrZero(member.bonus_percent)) + ROUNDING_MARGIN) / 100;
 }
 
-/** 1 000, 4,5 or 12,05. */
+/** For example "1 000", "4,5" or "12,05". */
 export function loyFmt(amount: unknown): string {
   const rounded = roundToHundredths(amountOrZero(amount));
   if (Number.isInteger(rounded)) return formatNumber(rounded);

@@ -7,7 +7,7 @@ import { _loyRenderButton } from './screen.ts';
 
 Object.assign(globalThis, { loyaltyMember: null, loyaltyBonusSpend: 0 } satisfies Partial<typeof globalThis>);
 
-/** Also once the offline page has read the shop's rules. */
+/** Called at the start of the page, and again when the offline page has read the shop's rules. */
 export function initLoyalty(): void {
   _loyRenderButton();
 }

@@ -1,4 +1,4 @@
-/** Members are asked of the shop server and, when it gives no usable answer, of this computer's copy. */
+/** Finds members on the server or, if it gives no usable answer, in the local database. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import { askServer, type Reply } from '../../lib/server.ts';
 import { readUnsentSpends, withoutUnsentSpends } from './unsent-spends.ts';
@@ -9,11 +9,11 @@ const LOY_PAGE_SIZE = 20;
 const MAX_LOCAL_MEMBERS = 1000;
 
 export interface MemberSearchResult {
-  /** Absent when nobody could be asked. */
+  /** Undefined when neither the server nor the local database has answered. */
   members?: LoyaltyMember[];
   page?: number;
   pages?: number;
-  /** The shop has switched the programme off. */
+  /** Why there are no members, for example because the shop has switched the loyalty programme off. */
   refusal?: string;
 }
 
@@ -40,7 +40,7 @@ async function askLoyaltyServer(
 
 const refusalOf = ({ answer }: Reply) => ({ refusal: answer.error || 'Программа лояльности выключена' });
 
-/** Undefined when there is no copy to ask. */
+/** Null when the local database has no such member. Undefined when it can't be asked. */
 async function findInLocalCopy(key: string): Promise<LoyaltyMember | null | undefined> {
   return window.DesktopBridge?.getLoyaltyMemberByCodeOffline?.(key).catch(() => undefined);
 }

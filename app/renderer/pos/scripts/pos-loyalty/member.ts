@@ -1,4 +1,4 @@
-/** How a member comes onto the receipt and leaves it. He belongs to that one receipt. */
+/** Puts a member on the receipt and removes the member again. A member belongs to this one receipt. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import { amountOrZero } from '../../lib/amounts.ts';
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
@@ -12,7 +12,10 @@ import { _loyAllocate } from './receipt.ts';
 import { forgetServerResult } from './sale.ts';
 import { _loyRenderButton, _loyRenderCartRow } from './screen.ts';
 
-/** Every choice and every end of a receipt drops the answers under way: they would meet the next customer. */
+/**
+ * Called when a member is chosen and when a receipt ends. Answers that come later are then ignored, because
+ * they would put a member on the next customer's receipt.
+ */
 export const nextMemberChoice = createLatestTracker();
 
 function setMember(member: LoyaltyMember | null, spend = 0): void {
@@ -24,10 +27,10 @@ function setMember(member: LoyaltyMember | null, spend = 0): void {
   _loyRenderCartRow();
 }
 
-/** His percent changes them all, on the customer's display too. */
+/** The member's discount changes all sums, also on the customer's display. */
 function redrawSums(): void {
   renderCart();
-  // Without goods it may show him what his delivery costs.
+  // Without goods, the display may show the price of this customer's delivery, which must stay.
   if (cart.length > 0) showReceiptTotalToCustomer();
   _loyRefreshPayment();
 }
@@ -49,7 +52,7 @@ export function loyaltySelectMember(member?: LoyaltyMember | null): void {
   focusSearchInput();
 }
 
-/** The payment waits for a card as it does for goods. */
+/** The payment waits until the member is found, as it waits for scanned goods. */
 export async function loyaltySelectByCode(code: string): Promise<void> {
   const card = String(code ?? '').trim();
   if (!card) return;
@@ -68,12 +71,12 @@ export function loyaltyReset(): void {
   setMember(null);
 }
 
-/** His receipt was parked. The next customer's card may be on its way already, and still counts. */
+/** Called when the receipt is parked. A running search goes on: it may be for the next customer's card. */
 export function loyaltyDropMember(): void {
   setMember(null);
 }
 
-/** The member of a sale that the page before this one left unfinished. */
+/** Restores the member of a sale that the previous page has not finished. */
 export function loyaltyPutBack(member: LoyaltyMember, spend: number): void {
   setMember(member, spend);
   _loyRefreshPayment();

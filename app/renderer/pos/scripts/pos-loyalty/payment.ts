@@ -1,4 +1,7 @@
-/** Bonuses in the payment window. They are spent only while it is open, so no spend outlives a change of the cart. */
+/**
+ * Bonuses in the payment window. They can be spent only while it is open, so a chosen number of bonuses never
+ * stays on a receipt that changes later.
+ */
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import { amountOrZero } from '../../lib/amounts.ts';
 import { findById, setShown, setText, withTengeSign } from '../../lib/dom.ts';
@@ -27,12 +30,13 @@ export function loyaltySetBonusSpend(value: unknown): void {
   endToasts('bonuses');
   _loyAllocate(Math.min(amountOrZero(value), loyaltyMaxSpend()));
   renderCart();
-  // When the shop has refused the bonuses, the money of before lies on the counter: the window says what is short.
+  // If this happens during a sale, the server has refused the bonuses. The customer has already handed over
+  // the old amount, so it stays, and the window shows what is missing.
   if (!isProcessingSale) renewExactAmount();
   _loyRefreshPayment();
 }
 
-/** Keys drop the focus, or the Enter that pays would press them again. */
+/** These buttons must not keep the focus. Otherwise Enter, which pays, would press them again. */
 export function payLoyaltyAll(): void {
   dropFocus();
   loyaltySetBonusSpend(loyaltyMaxSpend());
@@ -52,7 +56,7 @@ export function loyaltyOnPaymentClose(): void {
   showWindow('loyaltySpendModal', false);
   if (loyaltyBonusSpend === 0) return;
   const text = `Списание ${formatNumber(loyaltyBonusSpend)} бонусов снято — при оплате выберите его снова`;
-  // He still reckons with them, until they are chosen again or his receipt ends.
+  // The customer still expects to use the bonuses, so this stays until they are chosen or the receipt ends.
   if (!isWindowOpen('paymentModal')) showToast(text, 'warning', 600_000, 'bonuses');
   _loyAllocate(0);
   renderCart();

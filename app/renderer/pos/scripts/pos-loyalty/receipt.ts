@@ -1,4 +1,4 @@
-/** What the member of the open receipt gets off it, spends and earns. */
+/** What the member gets on the open receipt: the discount, the bonuses to spend and the bonuses to earn. */
 import type { LoyaltyMember, LoyaltyRules } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
 import { amountOrZero } from '../../lib/amounts.ts';
@@ -9,7 +9,7 @@ import { getItemDiscountAmount, getItemDiscountPercent } from '../pos-cart/index
 import { calcItemSum } from '../pos-core/index.ts';
 import { earnedBonuses, maxBonusesOn, maxSpendableBonuses, type NetLine, spread, sumOf } from './bonuses.ts';
 
-/** By the line itself: one that leaves the cart takes its share along. */
+/** The bonuses spent on each line. When a line leaves the receipt, its bonuses leave with it. */
 let _loyBonusAlloc = new Map<CartLine, number>();
 
 export function getLoyaltySettings(): LoyaltyRules | null {
@@ -20,7 +20,7 @@ export function isLoyaltyEnabled(): boolean {
   return getLoyaltySettings()?.enabled === true;
 }
 
-/** Nobody while the programme is off. */
+/** Null while the loyalty programme is switched off. */
 export function activeMember(): LoyaltyMember | null {
   return (isLoyaltyEnabled() && loyaltyMember) || null;
 }
@@ -47,7 +47,7 @@ export function getItemBonusAmount(line: CartLine): number {
   return (activeMember() && _loyBonusAlloc.get(line)) || 0;
 }
 
-/** Two tills without the shop could spend the same bonuses; whether they may is the shop's choice. */
+/** Without the server, two tills could spend the same bonuses. The shop decides whether that is allowed. */
 export function isSpendingForbidden(): boolean {
   return (!isOnline || window.isOfflineMode === true) && getLoyaltySettings()?.allow_offline_redeem === false;
 }
@@ -59,17 +59,17 @@ export function loyaltyMaxSpend(): number {
     : 0;
 }
 
-/** Lays so many bonuses on the lines, as far as they have room. */
+/** Splits the bonuses among the lines, up to the amount that the lines can take. */
 export function _loyAllocate(bonuses: number): void {
   const shares = loyaltyMember && bonuses > 0 ? spread(bonuses, cart.map(_loyNet).map(maxBonusesOn)) : [];
   _loyBonusAlloc = new Map(shares.map((share, at) => [cart[at]!, share]));
   loyaltyBonusSpend = sumOf(shares);
 }
 
-/** A hint: the shop counts for itself. A sale on debt earns nothing. */
+/** An estimate, because the server calculates the bonuses itself. A sale on debt earns none. */
 export function loyaltyEstimateAccrual(): number {
   const member = activeMember();
-  // The method outlasts its window, and may be the last customer's.
+  // After the payment window has closed, `paymentMethod` still has the previous customer's value.
   if (!member || (paymentMethod === 'debt' && isWindowOpen('paymentModal'))) return 0;
   const paid = sumOf(cart.map((line) => grossOf(line) - getItemDiscountAmount(line)));
   return earnedBonuses(member, getLoyaltySettings()!, {

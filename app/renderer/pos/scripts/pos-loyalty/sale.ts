@@ -1,4 +1,4 @@
-/** The member in a sale: what goes to the shop, what comes back, and what stands on the paper. */
+/** The member in a sale: what the server gets, what it answers, and what is printed on the receipt. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import { isRecord } from '../../../../records/result.ts';
 import type { SaleItem } from '../../../../records/sale.ts';
@@ -24,7 +24,7 @@ export function forgetServerResult(): void {
   _loyServerResult = null;
 }
 
-/** Writes the member, and his part of each line's discount, into a sale. Once. */
+/** Writes the member, the discount and the bonuses into a sale. A second call changes nothing. */
 export function loyaltyAttach(sale: { items: SaleItem[]; loyalty?: unknown }): void {
   const member = activeMember();
   if (!sale?.items || sale.loyalty || !member) return;
@@ -44,7 +44,7 @@ export function loyaltyAttach(sale: { items: SaleItem[]; loyalty?: unknown }): v
     discount_percent: amountOrZero(member.discount_percent),
     balance_before: amountOrZero(member.balance),
   };
-  // An upload and a terminal's precheck carry nothing but the lines.
+  // An upload and the check before a card payment send only the lines. So the first line has the member, too.
   if (sale.items[0]) sale.items[0]._loyalty = sale.loyalty;
 }
 
@@ -57,7 +57,7 @@ export function loyaltyOnSaleResponse(answer?: SaleAnswer): void {
     const noted = window.DesktopBridge?.setLoyaltyMemberBalanceOffline?.(Number(member_id), Number(balance));
     noted?.catch((error) => console.warn('[loyalty] the balance is not noted:', error));
   } else if (!answer.success && answer.code?.startsWith('LOYALTY') && isRecord(answer.member)) {
-    // The window stays open, and shows what can be spent after all.
+    // The payment window stays open and shows how many bonuses can really be spent.
     refreshMember(withoutUnsentSpends(answer.member as LoyaltyMember));
   }
 }
@@ -68,7 +68,9 @@ function refreshMember(member: LoyaltyMember): void {
   loyaltySetBonusSpend(loyaltyBonusSpend);
 }
 
-/** A refund has moved bonuses, perhaps those of the member whose receipt is open: he exchanges goods. */
+/**
+ * A refund has changed somebody's bonuses. It may be the member of the open receipt, who is exchanging goods.
+ */
 export async function reloadLoyaltyMember(): Promise<void> {
   const member = loyaltyMember;
   const found = member && (await findMemberPage(member.card_code || member.phone || member.name, 1));
@@ -76,7 +78,7 @@ export async function reloadLoyaltyMember(): Promise<void> {
   if (updatedMember && loyaltyMember === member && !isProcessingSale) refreshMember(updatedMember);
 }
 
-/** The member's block on the paper: the shop's figures where it has answered, else the page's own. */
+/** The member's part of the printed receipt, with the server's figures if there are any. */
 export function loyaltyReceiptInfo(): object | null {
   const member = activeMember();
   if (!member) return null;

@@ -1,4 +1,4 @@
-/** The member on the sale screen: the button above the tools, and the panel above the total. */
+/** Shows the member on the sale screen: on the button above the tools, and in the panel above the total. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import { makeElement } from '../../../lib/elements.ts';
 import { amountOrZero, formatTenge } from '../../lib/amounts.ts';

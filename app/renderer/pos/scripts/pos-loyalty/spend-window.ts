@@ -1,4 +1,4 @@
-/** "Списать бонусы": nothing changes until the amount is confirmed. */
+/** The window "Списать бонусы". The receipt changes only when the cashier confirms the number. */
 import { findById, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';

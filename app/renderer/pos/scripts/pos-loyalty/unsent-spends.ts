@@ -1,4 +1,4 @@
-/** The shop's balance lacks what was spent in the sales that still wait on this computer. */
+/** Bonuses spent in unsent sales. The server's balance still includes them, so they are subtracted here. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import { type OfflineSale, spentBonuses } from '../../../../records/sale.ts';
 import { amountOrZero } from '../../lib/amounts.ts';
@@ -7,7 +7,7 @@ import { sumOf } from './bonuses.ts';
 
 let unsentSpends: ReturnType<typeof spentBonuses>[] = [];
 
-/** Before the shop is asked: a sale that goes up meanwhile must not be missing from both. */
+/** Call this before asking the server. Later an upload could remove a sale that the answer lacks. */
 export async function readUnsentSpends(): Promise<void> {
   const unsent = await window.DesktopBridge?.getUnsyncedSales?.().catch(() => undefined);
   unsentSpends = ((unsent?.sales ?? []) as unknown as OfflineSale[]).map(spentBonuses);

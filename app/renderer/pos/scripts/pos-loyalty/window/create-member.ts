@@ -1,4 +1,4 @@
-/** A new member. Only the shop server can issue a card. */
+/** Creates a new member. This needs the server, because only the server can issue a card. */
 import type { LoyaltyMember } from '../../../../../records/people.ts';
 import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { setFieldText } from '../../../lib/fields.ts';
@@ -11,7 +11,7 @@ import { loyaltySelectMember, nextMemberChoice } from '../member.ts';
 import { focusSoon, nextFieldToFill, takeScannedGoods, trimmedFieldText } from './fields.ts';
 
 const CREATE_TIMEOUT_MS = 8000;
-/** A search with so many digits was one for a phone number. */
+/** If the cashier has searched for at least this many digits, the text was a phone number. */
 const MIN_PHONE_DIGITS = 6;
 
 const tokens = createTokenKeeper(() => posClientToken());

@@ -1,4 +1,4 @@
-/** The window's text fields. */
+/** The text fields of the window for members. Goods may be scanned into them by mistake. */
 import { isProductCode } from '../../../lib/barcode.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { findById, isVisible } from '../../../lib/dom.ts';
@@ -9,22 +9,25 @@ import { openVirtualKeyboardFor } from '../../pos-keyboard/index.ts';
 import { keyRun, searchScannedGoods } from '../../pos-keys/index.ts';
 
 const FOCUS_DELAY_MS = 50;
-/** The shop's own goods have short ones, but none that could be a phone number. */
+/** The shop's own goods have short codes. But a text that could be a phone number is never such a code. */
 const SHOP_CODE = /^(?![78]?7\d{9}$)\d{4,}$/;
 
 export const trimmedFieldText = (id: string) => fieldText(id).trim();
 export const isKeyboardOpen = () => document.body.classList.contains('vk-open');
 
-/** The field that she is most likely to fill next. */
+/** The field that the cashier will probably fill next. */
 export function nextFieldToFill(): string {
   if (isVisible(findById('loySearchInput'))) return 'loySearchInput';
   return trimmedFieldText('loyNewName') ? 'loyNewPhone' : 'loyNewName';
 }
 
-/** At Enter: goods that were scanned into this field. Nobody would see that they are missing in the receipt. */
+/**
+ * Called at Enter. If goods were scanned into this field, they go to the receipt after all. Otherwise nobody
+ * would notice that they are missing there.
+ */
 export function takeScannedGoods(id: string): boolean {
   const { text, textByKeyPosition, perKey } = keyRun();
-  // The end of a phone number may come quickly, too.
+  // Speed alone proves nothing, because a cashier may also type the end of a phone number quickly.
   const isScanned =
     perKey < HAND_KEY_MS &&
     (isProductCode(textByKeyPosition) || (perKey < SCANNER_KEY_MS && SHOP_CODE.test(textByKeyPosition)));
@@ -36,12 +39,15 @@ export function takeScannedGoods(id: string): boolean {
   return true;
 }
 
-/** An open keyboard types where the cursor is. */
+/** If the on-screen keyboard is open, it types into the field that has the cursor. */
 export function loyFollowFocus(id: string): void {
   if (isKeyboardOpen() && _vkTargetInputId !== id) openVirtualKeyboardFor(id);
 }
 
-/** Also when the on-screen keyboard closes, whose blur is made by hand. Never in a browser: a tablet's own would rise. */
+/**
+ * Puts the cursor into the field after a short delay, also when the on-screen keyboard has just closed. Not
+ * in a browser, because a tablet would open its own keyboard.
+ */
 export function focusSoon(id: string): void {
   loyFollowFocus(id);
   if (!isDesktop()) return;

@@ -20,7 +20,7 @@ export function memberTile(member: LoyaltyMember): HTMLElement {
   );
   if (isBlockedMember(member)) tags.append(makeElement('b', { className: 'negative' }, 'заблокирован'));
   const isLong = amountOrZero(member.balance) >= 100_000;
-  // The list comes up under the finger that touched "Клиент".
+  // The list appears under the finger that has touched "Клиент". A double touch must not choose a member.
   const onclick = (click: MouseEvent) => isSecondTouch(click) || loyaltySelectMember(member);
   const tile = makeElement(
     'button',

@@ -1,4 +1,7 @@
-/** Finding a member: in the whole list or, where the shop hides it, by a whole phone number or card alone. */
+/**
+ * Finds a member in the list of all members. If the shop hides this list, the cashier needs the complete
+ * phone number or the card.
+ */
 import type { LoyaltyMember } from '../../../../../records/people.ts';
 import { makeElement } from '../../../../lib/elements.ts';
 import { isProductCode } from '../../../lib/barcode.ts';
@@ -23,7 +26,7 @@ let _loySearchTimer: ReturnType<typeof setTimeout> | undefined;
 
 export const isExactOnly = () => getLoyaltySettings()?.cashier_exact_only === true;
 
-/** No answer that is still out will be shown, or choose anybody. */
+/** Answers that come after this are ignored: they are not shown, and they choose no member. */
 export function stopMemberSearch(): void {
   clearTimeout(_loySearchTimer);
   nextSearch();
@@ -61,7 +64,8 @@ export async function onLoyaltySearchKeydown(event: KeyboardEvent): Promise<void
   if (event.key !== 'Enter') return;
   event.preventDefault();
   const text = trimmedFieldText(SEARCH_FIELD);
-  // A scanner types on after what stood there, and in whichever layout is on.
+  // A scanner adds its code to the text in the field, and types in the current keyboard layout. So look for
+  // the card in the typed keys, too.
   const { text: keys, textByKeyPosition } = keyRun();
   const card = [text, text.endsWith(keys) ? textByKeyPosition : ''].find(isLoyaltyCardCode);
   if (card) {
@@ -71,19 +75,19 @@ export async function onLoyaltySearchKeydown(event: KeyboardEvent): Promise<void
     return;
   }
   if (takeScannedGoods(SEARCH_FIELD)) {
-    // Whoever was found, or is still looked for, stays.
+    // The members that were already found stay in the list, and a search that is running goes on.
     clearTimeout(_loySearchTimer);
     setShown('loySearchClear', trimmedFieldText(SEARCH_FIELD) !== '');
     return;
   }
   const found = await restartSearch();
-  // A slow scanner's code is told by its check digit, once it names nobody.
+  // A slow scanner looks like a hand. If no member was found, a valid check digit means a product's code.
   if (found.length === 0 && isProductCode(textByKeyPosition) && !_loyExactKey(text))
     searchScannedGoods(textByKeyPosition);
   else if (found.length === 1 && isExactMatch(found[0]!, text)) loyaltySelectMember(found[0]);
 }
 
-/** A number that lacks a digit may be somebody else's. */
+/** Only the complete number counts. A number without one of its digits may belong to another customer. */
 function isExactMatch({ phone }: LoyaltyMember, text: string): boolean {
   const key = _loyExactKey(text);
   return key !== null && (phoneDigitsOf(phone ?? '') ?? key) === key;
@@ -94,7 +98,7 @@ export function loyaltyGoPage(step: number): Promise<LoyaltyMember[]> {
   return loyaltySearch(trimmedFieldText(SEARCH_FIELD));
 }
 
-/** Answers the members that it has shown. */
+/** Returns the members that it has shown. */
 export async function loyaltySearch(text = ''): Promise<LoyaltyMember[]> {
   const isLatest = nextSearch();
   const found = await findMembers(text);

@@ -1,4 +1,4 @@
-/** "Клиент программы лояльности". */
+/** The window "Клиент программы лояльности", in which the cashier finds or creates a member. */
 import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus, isEditableTextField } from '../../../lib/focus.ts';
 import { isCharacterKey } from '../../../lib/keys.ts';
@@ -18,7 +18,8 @@ let areHintsHidden = readStoredText(HINTS_KEY) === '1';
 
 defineWindow('loyaltyModal', {
   close: closeLoyaltyModal,
-  // Goods that are scanned here, or a touch, take the cursor away, and his number would be looked for among the goods.
+  // After a touch or scanned goods, no field may have the cursor. Then the member's phone number would go to
+  // the product search, so put the cursor back before the key is typed.
   keys(event) {
     const { activeElement } = document;
     const isHere = findById('loyaltyModal')?.contains(activeElement) && isEditableTextField(activeElement);
