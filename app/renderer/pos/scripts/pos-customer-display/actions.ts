@@ -1,13 +1,15 @@
-/** Save, test, clear: each is one piece of work on the port. */
+/** The buttons of the display's settings window. Each action needs the serial port for itself. */
 import { errorText } from '../../../../records/result.ts';
 import { chosenSettings, portWork, showControls, showStatus } from './controls.ts';
 import { type DisplayBridge, displayBridge, errorDetails, friendlyError } from './host.ts';
 import { sendDiagnostics, trackDisplay } from './telemetry.ts';
 
-/** The switch or the list has changed while the port was busy: what they show must still become true. */
+/** The cashier has changed the settings while the port was busy. They must be saved when it is free. */
 let needsSaveAgain = false;
 
-/** Answers the error, "" for none, and nothing when the press was dropped. */
+/**
+ * Returns the error's text, or "" after a success. Undefined when nothing was done, because the port is busy.
+ */
 async function runExclusively(
   waitingText: string,
   act: (host: DisplayBridge) => Promise<string>,
@@ -52,7 +54,7 @@ export async function testCustomerDisplayFromModal(): Promise<void> {
       showStatus(friendlyError(answer), 'error');
       return answer.error || friendlyError(answer);
     }
-    // The display never answers: only who stands before it knows more.
+    // The display never answers. Only the cashier can see whether the number is there.
     showStatus(
       `Отправлено на ${port}. Посмотрите на табло: горит «12345.00»? Если нет — нажмите «Найти дисплей».`,
       'prompt',

@@ -4,7 +4,7 @@ import { byId } from '../../../lib/elements.ts';
 import { setShown, setText } from '../../lib/dom.ts';
 import { showStateLine, type Tone } from '../../lib/state-line.ts';
 
-/** One piece of work on the port at a time: two would close each other's port. */
+/** Only one task may use the serial port at a time, because two tasks would close each other's port. */
 export const portWork = { isBusy: false, isSearching: false };
 
 const enabledSwitch = () => byId<HTMLInputElement>('cdSettingsEnabled');
@@ -38,7 +38,10 @@ function portLabel({ path, vendorId, manufacturer }: PortEntry): string {
   return `${path} — USB${manufacturer ? ` (${manufacturer.slice(0, 30)})` : ''}`;
 }
 
-/** Without a text the search is over. Meanwhile the switch would hide the question, and a port would not be saved. */
+/**
+ * Shows the progress of the search for the port. An empty text ends it. During the search the other controls
+ * are disabled: the switch would hide the question, and a newly chosen port would not be saved.
+ */
 export function showPortSearch(text = '', asks = false): void {
   setShown('cdProbeBox', text !== '');
   setText('cdProbeText', text);

@@ -12,24 +12,29 @@ export function displayBridge(): DisplayBridge | undefined {
   return group?.status ? (group as DisplayBridge) : undefined;
 }
 
-/** Ask this before the status: it loads the host's driver, which counts as missing until then. */
+/**
+ * Call this before `status`. It loads the host's serial driver, which `status` reports as missing until then.
+ */
 export async function availablePorts(host: DisplayBridge): Promise<PortEntry[]> {
   const answer = await host.listPorts().catch(() => undefined);
   return answer?.ports?.filter(({ path }) => path) ?? [];
 }
 
-/** How to rebuild a driver is nothing for a cashier. */
+/** The host's message explains how to rebuild a missing driver. A cashier gets a simpler text. */
 export function friendlyError(answer: DisplayAnswer): string {
   if ('load_error' in answer || /serialport/i.test(answer.error ?? '')) return NO_DRIVER;
   return answer.error || 'Не удалось открыть порт';
 }
 
-/** The system's own words, without our advice before them. */
+/** The operating system's own message, without the advice that the host has put before it. */
 export function errorDetails(error = '', length = 100): string {
   return error.split('Подробно: ').at(-1)!.slice(0, length);
 }
 
-/** The scanner would lose its port, and a printer would put our bytes on paper. */
+/**
+ * The ports that the display must not use. The scanner would lose its port, and a printer would print what is
+ * meant for the display.
+ */
 export async function portsOfOtherDevices() {
   const scanner = await window.DesktopBridge?.scanner?.getConfig?.().catch(() => undefined);
   const printer = window.escposLoadSettings?.();

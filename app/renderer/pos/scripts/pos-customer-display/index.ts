@@ -1,4 +1,7 @@
-/** The page's one door to the customer's display. A page without the host has no display, and nothing here runs. */
+/**
+ * The customer's display: a small screen on a serial port that shows prices to the customer. A page without
+ * the host has no display, so nothing here runs.
+ */
 import { setShown } from '../../lib/dom.ts';
 import { displayBridge } from './host.ts';
 import { sendDiagnostics } from './telemetry.ts';
@@ -18,7 +21,7 @@ export { closeCustomerDisplayModal, openCustomerDisplayModal } from './window.ts
 
 const DIAG_AFTER_MS = 8000;
 
-/** The display never holds up a sale: nobody waits for it, and its failures are its own. */
+/** A sale never waits for the display, and an error of the display does not matter to the sale. */
 const ignoreFailure = () => {};
 
 export function cdShowItemPrice(amount: number): void {
@@ -33,7 +36,10 @@ export function cdClear(): void {
   displayBridge()?.clear().catch(ignoreFailure);
 }
 
-/** A test, or a search that a reload cut off, leaves a port open that the settings don't name. */
+/**
+ * A test leaves its port open, and so does a search that a reload has interrupted. If the settings name
+ * another port, saving them again closes the wrong one.
+ */
 async function restoreSavedPort(): Promise<void> {
   const status = await displayBridge()?.status();
   if (!status?.is_open) return;

@@ -1,4 +1,7 @@
-/** The display can't answer, so the search lights each port in turn and asks the cashier what she sees. */
+/**
+ * Finds the port of the customer's display. The display can't answer, so the search sends a number to each
+ * port in turn and asks the cashier whether the display shows it.
+ */
 import type { DisplayAnswer, DisplayConfig } from '../../../../devices/display/records.ts';
 import { isPortBusyError, isSamePort } from '../../../../devices/records.ts';
 import { errorText } from '../../../../records/result.ts';
@@ -27,7 +30,7 @@ export function answerCustomerDisplayProbe(isLit: boolean): void {
   resumeSearch?.(isLit);
 }
 
-/** A test under way finishes first; then the search itself puts the old settings back. */
+/** Stops the search. It finishes the port test that is running, then restores the old settings. */
 export function cancelCustomerDisplayProbe(): void {
   isCancelled = true;
   resumeSearch?.();

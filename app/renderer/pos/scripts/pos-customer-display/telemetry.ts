@@ -5,7 +5,7 @@ export function trackDisplay(event: 'diag' | 'test' | 'probe', details: Record<s
   trackEvent(`pos.cd.${event}`, { register: window.posScannerRegister ?? '', ...details });
 }
 
-/** What support needs to tell a missing port from a missing driver. Never fails. */
+/** Sends support the data that tells a missing port from a missing driver. Never throws. */
 export async function sendDiagnostics(
   trigger: 'start' | 'open' | 'save',
   extra: { error?: string } = {},
@@ -34,6 +34,6 @@ export async function sendDiagnostics(
       ...extra,
     });
   } catch {
-    // The next report will tell.
+    // Ignore the error, because the next report has the same information.
   }
 }

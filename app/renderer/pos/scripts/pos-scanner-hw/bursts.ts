@@ -1,4 +1,6 @@
-/** Knows a scan that was typed straight into the search field by its speed alone. */
+/**
+ * Recognises a scan that was typed directly into the search field. Only its speed shows that it is a scan.
+ */
 import { searchField } from '../../lib/fields.ts';
 import { isCharacterKey, SCANNER_KEY_MS } from '../../lib/keys.ts';
 import { bufferedSearchText, keyRun } from '../pos-keys/index.ts';
@@ -9,10 +11,13 @@ import { rememberScanSpeed } from './status.ts';
 const SHORTEST_BURST = 3;
 const MAX_BURST_AGE_MS = 1500;
 
-/** The page's run of keys also has those that a trap took, and those were counted there. */
+/**
+ * True when the search field has got characters since the last Enter. `keyRun` also has the characters that
+ * `pos-keys` has collected elsewhere, and those scans are already counted.
+ */
 let wasTypedHere = false;
 
-/** In the capture phase, so that the field's own Enter finds the verdict ready. */
+/** Listens in the capture phase, so that the result is ready when the field itself handles Enter. */
 export function watchBursts(): void {
   const field = searchField();
   const handleKey = (event: KeyboardEvent) => {
@@ -34,7 +39,7 @@ function measureBurst(text: string): void {
   recordScanQuality(perKey, longestPause, document.hasFocus());
 }
 
-/** Whether a text of this length, give or take a character, was just typed faster than a hand can. */
+/** Whether a text of about this length (one character more or less) was just typed faster than by hand. */
 export function posInputWasScanSpeed(length = 0): boolean {
   const burst = window.posLastInputBurst;
   if (!burst?.scan || Date.now() - burst.at > MAX_BURST_AGE_MS) return false;

@@ -1,4 +1,7 @@
-/** Counts each scan by the way it came, and tells support of the two signs of a scanner that loses scans. */
+/**
+ * Counts scans by the way in which they came. Support gets reports about two signs of lost scans: `no_focus`
+ * and `recovered_by_tap`.
+ */
 import { isWindowOpen } from '../../lib/windows.ts';
 import { changeStats, type ScanDayStats } from './stats.ts';
 import { renderStatus } from './status.ts';
@@ -22,7 +25,7 @@ export function posScannerHwNote(value: string, source: string): void {
     }
     countTapRecovery(stats, source);
     stats.last_at = Date.now();
-    // A badge is a PIN, and a PIN is never written anywhere.
+    // In the window for administrators, the code of a badge is a PIN, and a PIN is never stored.
     stats.last_code = isWindowOpen('adminAuthModal') ? null : value.slice(0, 60);
   });
   renderStatus();
@@ -47,7 +50,9 @@ export function posScanNoteRepeat(dropped: boolean): void {
   });
 }
 
-/** Measures without counting: a scan in the check window sells nothing. */
+/**
+ * Notes the speed of a scan but does not count the scan, because a scan in the scanner window sells nothing.
+ */
 export function recordScanQuality(perChar: number, maxGap: number, hadFocus: boolean): void {
   changeStats((stats) => {
     stats.ms_sum += perChar;

@@ -1,4 +1,7 @@
-/** A scanner types where the cursor stands, so the cursor goes back to the search whenever no field needs it. */
+/**
+ * A scanner types into the field with the cursor. So the cursor goes back to the search field whenever no
+ * other field needs it.
+ */
 import { findById, isVisible } from '../../lib/dom.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { isFocusKeeperOn, storeFocusKeeper } from './state.ts';
@@ -7,7 +10,9 @@ import { renderStatus } from './status.ts';
 const FOCUS_TICK_MS = 800;
 const AFTER_TAP_MS = 30;
 
-/** `focusSearchInput` itself keeps out of an ordinary browser, an open window and a scan that is half typed. */
+/**
+ * `focusSearchInput` does nothing in an ordinary browser, while a window is open, or in the middle of a scan.
+ */
 function focusKeeperTick(): void {
   const focused = document.activeElement as HTMLElement | null;
   if (focused?.matches('input, textarea, select') || focused?.isContentEditable) return;

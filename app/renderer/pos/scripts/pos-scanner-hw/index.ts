@@ -1,4 +1,4 @@
-/** How scans reach the till: their statistics, the cursor that waits for them, and the window that checks them. */
+/** The barcode scanner: the cursor that waits for scans, the statistics, and the scanner window. */
 import { setShown } from '../../lib/dom.ts';
 import { watchBursts } from './bursts.ts';
 import { listenToPort, warnOfClosedPort } from './direct/listener.ts';

@@ -3,13 +3,13 @@ import type { Host } from '../../../lib/bridge.ts';
 import { readStoredText, writeStoredText } from '../../lib/storage.ts';
 
 export const SCANNER_WINDOW = 'scannerHwModal';
-/** A longer pause between two characters begins another scan. */
+/** Milliseconds. After a longer pause, the next character belongs to another scan. */
 export const BURST_GAP_MS = 400;
 const FOCUS_KEEPER_KEY = 'torvel_scanner_focus_keeper';
 
 export type ScannerBridge = Required<Host['scanner']>;
 
-/** The page's copy of the host's settings, as of the window's last opening. */
+/** The page's copy of the host's settings. It is read again when the scanner window opens. */
 export const scannerSettings: ScannerConfig = {
   mode: 'trap',
   port: '',
@@ -18,7 +18,7 @@ export const scannerSettings: ScannerConfig = {
   display_port: null,
 };
 
-/** Without it the window only checks scans. */
+/** The requests to the host that concern the scanner. Without them, the scanner window only checks scans. */
 export function scannerBridge(): ScannerBridge | undefined {
   const group = window.DesktopBridge?.scanner;
   return group?.status ? (group as ScannerBridge) : undefined;

@@ -1,4 +1,6 @@
-/** Today's scans at this page. Only one day is kept: the first scan of the next one replaces it. */
+/**
+ * Counts today's scans on this page. Only one day is kept: the first scan of the next day starts from zero.
+ */
 import { localDay } from '../../lib/format.ts';
 import { readStoredJson, writeStoredJson } from '../../lib/storage.ts';
 
@@ -9,11 +11,14 @@ const emptyStats = {
   serial: 0,
   last_at: null as number | null,
   last_code: null as string | null,
-  /** Typed straight into the search field. */
+  /** Scans that were typed directly into the search field. */
   native: 0,
-  /** Caught elsewhere on the page. */
+  /** Scans that were typed elsewhere on the page, where `pos-keys` has collected them. */
   trap: 0,
-  /** Came soon after a touch that ended a long silence: the scanner may have been dead until then. */
+  /**
+   * Scans soon after a touch on the screen, with no scan for a long time before. Perhaps the scanner did not
+   * work until that touch.
+   */
   tap: 0,
   tap_streak_max: 0,
   no_focus: 0,

@@ -6,14 +6,14 @@ import { isWindowOpen } from '../../lib/windows.ts';
 import { isFocusKeeperOn, roundToOneDecimal, SCANNER_WINDOW } from './state.ts';
 import { agoText, loadStats, scanCountsText } from './stats.ts';
 
-/** Of the last scan that was typed into the search field. */
+/** Milliseconds per character of the last scan that was typed into the search field. */
 let lastSpeed: number | undefined;
 
 export function rememberScanSpeed(perChar: number): void {
   lastSpeed = roundToOneDecimal(perChar);
 }
 
-/** Only while it is seen: every scan passes here on its way to the receipt. */
+/** Every scan calls this on its way to the receipt. So it does nothing while the window is closed. */
 export function renderStatus(): void {
   if (!isWindowOpen(SCANNER_WINDOW)) return;
   const stats = loadStats();

@@ -28,7 +28,7 @@ async function loadRegisterName(): Promise<void> {
   if (config) window.posScannerRegister = String(config.cash_register_name || config.cash_register_id || '');
 }
 
-/** The day's running totals, not what has changed since the last one. */
+/** Sends the totals of the day, not the changes since the last summary. */
 function sendScanSummary(): void {
   const stats = loadStats();
   const total = stats.keyboard + stats.serial;

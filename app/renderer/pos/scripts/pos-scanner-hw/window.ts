@@ -1,4 +1,6 @@
-/** While this window is open every scan is examined here, and none is sold. */
+/**
+ * The scanner window. While it is open, every scan is checked here, and no goods are added to the receipt.
+ */
 import { setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';

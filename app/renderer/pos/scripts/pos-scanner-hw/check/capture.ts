@@ -1,4 +1,4 @@
-/** Takes the keys of a scan while the window is open, and makes a report of them. */
+/** Collects the keys of a scan while the scanner window is open, and makes a report of them. */
 import { isCharacterKey } from '../../../lib/keys.ts';
 import { isWindowOpen } from '../../../lib/windows.ts';
 import { keyRun } from '../../pos-keys/index.ts';
@@ -9,7 +9,7 @@ import { addReport, showTestState } from './history.ts';
 let burst: { run: ReturnType<typeof keyRun>; repeats: number; focus: boolean } | undefined;
 let burstTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** True when the key was taken. */
+/** Returns true when it has handled the key. */
 export function posScannerHwKeydown(event: KeyboardEvent): boolean {
   const isEnter = event.key === 'Enter' && !event.ctrlKey && !event.altKey && !event.metaKey;
   if (!isWindowOpen(SCANNER_WINDOW) || !(isEnter || isCharacterKey(event))) return false;

@@ -1,4 +1,4 @@
-/** The last scans as a text for support. */
+/** Copies a text about the last scans, which the cashier can send to support. */
 import { makeElement } from '../../../../lib/elements.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { showToast } from '../../pos-core/index.ts';
@@ -39,7 +39,7 @@ async function copyToClipboard(text: string): Promise<boolean> {
     await navigator.clipboard.writeText(text);
     return true;
   } catch {
-    // A page that came over plain http has no clipboard.
+    // The clipboard is not available on a page that was loaded over plain HTTP.
     const area = makeElement('textarea', { value: text });
     area.style.cssText = 'position: fixed; top: 0; opacity: 0';
     document.body.append(area);

@@ -1,11 +1,11 @@
-/** The right column: the newest scan in full, and the few before it. */
+/** The right column of the scanner window: the newest scan in full, and a short list of the last ones. */
 import { byId, makeElement } from '../../../../lib/elements.ts';
 import { setText } from '../../../lib/dom.ts';
 import { showStateLine } from '../../../lib/state-line.ts';
 import { type ScanReport, scanSource, scanVerdicts } from './report.ts';
 
 const MAX_HISTORY = 5;
-/** A marking code needs smaller figures. */
+/** A longer code, such as a marking code, is shown in smaller letters. */
 const LONG_CODE = 24;
 
 const TEST_STATES = {
@@ -14,11 +14,11 @@ const TEST_STATES = {
   done: ['Проверить ещё раз', 'Скан принят.', 'success'],
 } as const;
 
-/** The newest first. */
+/** The newest report comes first. */
 export const scanReports: ScanReport[] = [];
 let isTestArmed = false;
 
-/** Only words change: scans are examined whether or not a test was asked for. */
+/** Changes only the texts. In this window every scan gets a report, even without a test. */
 export function showTestState(step: keyof typeof TEST_STATES): void {
   const [buttonText, text, tone] = TEST_STATES[step];
   isTestArmed = step === 'armed';

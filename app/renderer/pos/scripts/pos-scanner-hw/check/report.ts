@@ -1,8 +1,8 @@
-/** One examined scan, and what it says about the scanner. */
+/** The report of one scan, and what it says about the scanner. */
 export interface ScanReport {
   code: string;
   at: number;
-  /** It came over the cable; the keys' figures below are then 0. */
+  /** Only for a scan that came through a serial port. Then the figures about keys below are 0. */
   cable?: { port: string; baud: number | '' };
   ms: number;
   perChar: number;
@@ -18,7 +18,7 @@ export interface Verdict {
 }
 
 const SCANNER_MS_PER_CHAR = 25;
-/** Half of the pause at which the page takes a code for finished. */
+/** Half of the pause after which the page treats a code as complete. */
 const LONG_GAP_MS = 150;
 
 export const scanSource = ({ cable }: ScanReport) => (cable ? 'COM-порт' : 'Клавиатура (ловушка)');

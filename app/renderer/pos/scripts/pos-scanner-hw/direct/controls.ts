@@ -1,4 +1,7 @@
-/** The controls of the direct mode: keyboard or cable, which port, how fast. */
+/**
+ * The controls of the direct mode, in which the scanner sends its codes through a serial port: the mode, the
+ * port and the speed.
+ */
 import { isSamePort, type PortEntry } from '../../../../../devices/records.ts';
 import { DEFAULT_BAUD, KNOWN_BAUDS, type ScannerChoice } from '../../../../../devices/scanner/records.ts';
 import { byId } from '../../../../lib/elements.ts';
@@ -41,7 +44,7 @@ export function renderMode(): void {
   }
 }
 
-/** Shows the page's copy of the settings. */
+/** Shows the settings that the page has in `scannerSettings`. */
 export async function fillControls(host: ScannerBridge, mode = scannerSettings.mode): Promise<void> {
   const ports = (await host.listPorts().catch(() => undefined))?.ports ?? [];
   const { port, baud, bauds } = scannerSettings;
@@ -89,7 +92,7 @@ export async function showPortState(host: ScannerBridge): Promise<void> {
   } else if (status.last_error) showSerialStatus(`⚠ ${status.last_error}`, 'error');
 }
 
-/** Who works over the cable must see how it is doing, and the way back. */
+/** In the direct mode the cashier must see the port's state, and the button back to the normal mode. */
 export function revealDirectMode(): void {
   const disclosure = document.querySelector<HTMLDetailsElement>('.shw-advanced');
   if (!disclosure || scannerSettings.mode !== 'serial') return;

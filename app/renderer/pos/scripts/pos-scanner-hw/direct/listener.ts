@@ -1,4 +1,4 @@
-/** What the host hears on the cable, whichever window has the focus. */
+/** Codes from the scanner's serial port. They come even when another program has the focus. */
 import type { ScannerCode } from '../../../../../devices/scanner/records.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { isWindowOpen } from '../../../lib/windows.ts';
@@ -10,7 +10,7 @@ import { SCANNER_WINDOW, scannerBridge } from '../state.ts';
 import { showPortState } from './controls.ts';
 
 const LOST_NOTICE_MS = 10_000;
-/** A port that the system offers late has opened by then. */
+/** Milliseconds after the start. Some ports appear late, but by then the host has opened them, too. */
 const START_MS = 15_000;
 
 export function listenToPort(): void {
@@ -25,7 +25,7 @@ export function listenToPort(): void {
   });
 }
 
-/** A scanner that never opened its port is missed by nobody but the cashier, who only hears it beep. */
+/** Without its port the scanner only beeps, and no goods appear. So a notice tells the cashier. */
 export async function warnOfClosedPort(): Promise<void> {
   await pause(START_MS);
   const host = scannerBridge();

@@ -1,4 +1,4 @@
-/** Every change is saved at once. A direct mode that brings no code within a minute takes itself back. */
+/** Saves each change at once. If the direct mode gets no code within a minute, it is switched off again. */
 import { errorText } from '../../../../../records/result.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { showToast } from '../../pos-core/index.ts';
@@ -8,13 +8,16 @@ import { chosenSettings, fillControls, renderMode, selectMode, showSerialStatus 
 const REVERT_AFTER_MS = 60_000;
 const WHILE_LISTENING_MS = 5000;
 
-/** A probe or a search is under way. */
+/** `isBusy` is true while the till tests a port or looks for the scanner. */
 export const portCheck = { isBusy: false };
 
 let revertTimer: ReturnType<typeof setTimeout> | undefined;
 const nextSave = createLatestTracker();
 
-/** Answers whether the choice is now in force. A port that has just brought a code needs no trial. */
+/**
+ * Returns whether the chosen settings are now in use. If the port has just received a code (`isProved`), the
+ * direct mode needs no minute of trial.
+ */
 export async function saveScannerHwConfig(isProved = false): Promise<boolean> {
   const host = scannerBridge();
   const choice = chosenSettings();
@@ -76,7 +79,7 @@ async function armAutoRevert(host: ScannerBridge): Promise<void> {
     revertTimer = setTimeout(revertIfUnused, ms);
   };
   async function revertIfUnused(): Promise<void> {
-    // The cashier is still looking for the port, and a save would end her search.
+    // The cashier is still looking for the port, and saving the settings would end that search.
     if (portCheck.isBusy) return scheduleCheck(WHILE_LISTENING_MS);
     const now = await receivedCodeCount(host);
     if (chosenSettings().mode !== 'serial' || now === undefined || now > before) return;
