@@ -1,14 +1,17 @@
-/** One bundle on its way through the wizard: a step for each slot, then one for all gifts. */
+/**
+ * The choices for one bundle. The wizard has a step for each slot, which the cashier fills with products, and
+ * one last step for all gifts.
+ */
 import type { BundleChoice, BundleItem, ChosenComponent, Product } from '../../../../records/product.ts';
 
 export interface BundleWizard {
   bundleProduct: Product;
   choices: BundleChoice[];
   bonusComponents: BundleItem[];
-  /** True: the gift is given. */
+  /** One value for each gift: true when the customer gets it. */
   bonusDecisions: boolean[];
   currentChoiceIdx: number;
-  /** The picked ids of each slot; a product that was picked twice stands there twice. */
+  /** The ids of the products picked for each slot. A product that was picked twice is listed twice. */
   selections: number[][];
 }
 
@@ -49,7 +52,7 @@ export function currentSlotStep({ choices, selections, currentChoiceIdx }: Bundl
   return { slot, picks, exact, most, isComplete: picks.length >= (exact ? most : 1) && picks.length <= most };
 }
 
-/** Why this product can't be picked once more; null when it can. */
+/** The reason why this product can't be picked once more. Null when it can. */
 export function pickRefusal({ slot, picks, most }: SlotStep, id: number): string | null {
   if (picks.length >= most) return `Достигнут максимум: ${most} шт.`;
   return !slot.allow_duplicates && picks.includes(id) ? 'Повторы запрещены — выберите другой' : null;
@@ -59,7 +62,7 @@ export function timesPicked(picks: number[], id: number): number {
   return picks.filter((pick) => pick === id).length;
 }
 
-/** A withheld gift is absent, so it stays in the stock. */
+/** A gift that the customer does not get is left out, so it stays in stock. */
 export function chosenComponents(choice: BundleWizard, products: Map<number, Product>): ChosenComponent[] {
   const picked = choice.selections.flatMap((picks) =>
     [...new Set(picks)]

@@ -1,2 +1,2 @@
-/** The bundle wizard: what the customer chooses for a bundle, and which of its gifts he takes. */
+/** The bundle wizard: the cashier picks the products for a bundle, and the gifts that the customer takes. */
 export { _bcBack, _bcCloseModal, _bcNext, bundleChoiceUnderWay, openBundleChoiceModal } from './window.ts';

@@ -19,19 +19,22 @@ import { _bcLoadProducts, bcProductCache } from './products.ts';
 
 const LONGEST_LOADING_MS = 8000;
 
-/** Null: the cashier cancelled. */
+/** `chosen` is null when the cashier has pressed "Отмена". */
 type OnComplete = (chosen: ChosenComponent[] | null) => void;
 
 type BundleRequest = BundleWizard & { callback: OnComplete };
 
 let _bcModalState: BundleRequest | null = null;
-/** Those that came while another one is being chosen: each is asked, however the one before it has ended. */
+/**
+ * Bundles that came while the cashier is choosing another one. The wizard opens for each of them in turn,
+ * even if the bundle before was cancelled.
+ */
 const waitingBundles: BundleRequest[] = [];
 let closeCallbacks: (() => void)[] = [];
 
 defineWindow('bundleChoiceModal', { close: _bcCloseModal });
 
-/** The caller gets no answer when Escape closes the wizard. */
+/** `onComplete` is not called when Escape closes the wizard. */
 export async function openBundleChoiceModal(product: Product, onComplete: OnComplete): Promise<void> {
   const choice = { ...startBundleWizard(product), callback: onComplete };
   if (stepCount(choice) === 0) return onComplete([]);
@@ -42,7 +45,8 @@ export async function openBundleChoiceModal(product: Product, onComplete: OnComp
 
 async function openWizard(choice: BundleRequest): Promise<void> {
   _bcModalState = choice;
-  // Without its tiles it can still be cancelled; unopened it would hold up all that wait.
+  // Open the wizard even if its products did not load, because the cashier can still cancel it. If it never
+  // opened, the waiting bundles would never get their turn.
   const opening = Promise.race([_bcLoadProducts(choice.choices), pause(LONGEST_LOADING_MS)])
     .catch((error) => console.error('[bundle]', error))
     .then(() => {
@@ -54,12 +58,14 @@ async function openWizard(choice: BundleRequest): Promise<void> {
   await awaitBeforePayment(opening);
 }
 
-/** Two of one kind look alike: without a word the second is taken for the first, which has not gone. */
+/**
+ * Two equal bundles look alike. Without a notice the second one would look like the first one, still open.
+ */
 function showNextBundleNotice({ bundleProduct }: BundleWizard): void {
   showToast(`Следующий комплект: ${bundleProduct.name || 'без названия'}`, 'info');
 }
 
-/** Settles when the last waiting bundle has been chosen or given up; nothing while there is none. */
+/** Resolves when all waiting bundles are chosen or cancelled. Undefined when no bundle is being chosen. */
 export function bundleChoiceUnderWay(): Promise<void> | undefined {
   return _bcModalState ? new Promise((resolve) => closeCallbacks.push(resolve)) : undefined;
 }
@@ -72,7 +78,7 @@ function showStep(choice: BundleWizard, index: number): void {
 
 export function _bcNext(click?: MouseEvent): void {
   const choice = _bcModalState;
-  // "Готово" lies where "Далее" was: a double touch would give every gift unasked.
+  // "Готово" is in the place of "Далее". A double touch would press both and give every gift unasked.
   if (!choice || isSecondTouch(click) || currentSlotStep(choice)?.isComplete === false) return;
   if (choice.currentChoiceIdx + 1 < stepCount(choice)) showStep(choice, choice.currentChoiceIdx + 1);
   else finishWizard(chosenComponents(choice, bcProductCache));

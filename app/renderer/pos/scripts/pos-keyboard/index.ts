@@ -1,4 +1,4 @@
-/** The page's own keyboard for touch screens. Its target field keeps the real focus, so a scanner types on. */
+/** The on-screen keyboard. Its field keeps the focus, so that a scanner can still type there. */
 export {
   cycleKeyboardSize,
   keyboardBackspace,

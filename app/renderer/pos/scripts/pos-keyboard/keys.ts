@@ -7,9 +7,9 @@ import { keyboardLayouts, keyboardLayoutsPc, keyboardNumpad, type Language } fro
 const SIZE_KEY = 'pos_keyboard_size';
 const VK_SIZE_ORDER = ['large', 'medium', 'small'];
 const VK_SIZE_LABELS: Record<string, string> = { large: 'Большая', medium: 'Средняя', small: 'Малая' };
-/** Product search and the loyalty customer: much is typed there. */
+/** The cashier types a lot into these fields, for products and members. So they get the large layout. */
 const _VK_PC_LAYOUT_INPUTS = ['searchInput', 'loySearchInput', 'loyNewName', 'loyNewPhone'];
-/** The search waits for a pause in the typing; its own delay comes on top. */
+/** The product search starts after this pause in typing. `handleSearch` then waits a little longer. */
 const SEARCH_DELAY_MS = 200;
 
 Object.assign(globalThis, { keyboardValue: '', _vkTargetInputId: 'searchInput' } satisfies Partial<
@@ -30,10 +30,11 @@ function usesPcLayout(): boolean {
   return _VK_PC_LAYOUT_INPUTS.includes(_vkTargetInputId) && window.innerWidth > 600;
 }
 
-/** Draws the language marks and the keys for the field, the language and the shift of the moment. */
+/** Draws the keyboard for the current field, language and Shift state. */
 export function renderKeyboard(): void {
   const isPcLayout = usesPcLayout();
-  // Other fields have no Kazakh keys: the choice waits for the next one that has.
+  // Only the large layout has Kazakh letters. In other fields Russian ones are shown, and the choice of
+  // Kazakh stays for the next field with the large layout.
   const lang = !isPcLayout && currentLang === 'kz' ? 'ru' : currentLang;
   findById('virtualKeyboard')?.classList.toggle('vk-pc', isPcLayout);
   for (const [id, own] of [
@@ -75,7 +76,7 @@ export function keyboardPress(char: string): void {
   keyboardValue = continueOrRestartNumber(_vkTargetInputId, keyboardValue, char) + char;
   updateKeyboardPreview();
   liveSearch();
-  // Shift holds for one letter.
+  // Shift applies to one letter.
   if (isShift && currentLang !== 'num') toggleShift();
 }
 
@@ -100,7 +101,10 @@ export function setKeyboardLang(lang: Language): void {
   renderKeyboard();
 }
 
-/** Hands the text to its field. Masks and checks of a field react at every key, the product search to a pause. */
+/**
+ * Copies the typed text into its field. Most fields react to every key, because they format or check the
+ * text. The product search waits for a pause.
+ */
 export function liveSearch(): void {
   const field = targetField();
   if (!field) return;
@@ -115,7 +119,8 @@ export function liveSearch(): void {
 
 export function updateKeyboardPreview(): void {
   const preview = findById('keyboardPreview');
-  // Every scan empties it, and a change that nobody sees would take the frame that its line needs.
+  // Every scan empties this text. Don't redraw it without a change, because that would delay the scanned
+  // product's line on the screen.
   if (!preview || preview.firstElementChild?.textContent === keyboardValue) return;
   const caret = makeElement('span', { className: 'vkp-caret' });
   preview.replaceChildren(makeElement('div', { className: 'vkp-line' }, keyboardValue, caret));

@@ -1,12 +1,12 @@
 export type Language = 'ru' | 'en' | 'kz' | 'num';
 
-/** Rows of a layout; a row's keys stand between spaces. */
+/** The rows of a layout. Spaces separate the keys of a row. */
 type Rows = string[];
 
 const digits = '1 2 3 4 5 6 7 8 9 0';
 const lastRow = 'SPACE ENTER';
 
-/** For ordinary fields: a row of digits over the letters. */
+/** For ordinary fields: letters with a row of digits above them. */
 export const keyboardLayouts: Partial<Record<Language, Rows>> = {
   ru: [
     digits,
@@ -19,7 +19,7 @@ export const keyboardLayouts: Partial<Record<Language, Rows>> = {
   num: [digits, '- / : ; ( ) ₸ & @ "', ". , ? ! ' BACKSPACE", lastRow],
 };
 
-/** For the fields where much is typed: like a computer's keyboard, with the digits in a block of their own. */
+/** For fields where the cashier types a lot: like a computer's keyboard, with a separate block of digits. */
 export const keyboardLayoutsPc: Record<Language, Rows> = {
   ru: [
     'й ц у к е н г ш щ з х ъ BACKSPACE',

@@ -3,7 +3,10 @@ import { dropFocus } from '../../lib/focus.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { applyKeyboardSize, renderKeyboard, targetField, updateKeyboardPreview } from './keys.ts';
 
-/** The field's own `inputmode` while the keyboard keeps a tablet's system keyboard away; undefined: unchanged. */
+/**
+ * The field's own `inputmode`. It is replaced while the on-screen keyboard is open, so that a tablet's system
+ * keyboard stays closed. Undefined when nothing was replaced.
+ */
 let _vkSavedInputmode: string | null | undefined;
 let _vkGuardsAttached = false;
 
@@ -37,7 +40,7 @@ function attachToField(field: HTMLInputElement): void {
   try {
     field.setSelectionRange(field.value.length, field.value.length);
   } catch {
-    // Number fields have no caret to place.
+    // Fields for numbers have no cursor position that can be set.
   }
 }
 
@@ -51,7 +54,7 @@ function detachFromField(): void {
   _vkSavedInputmode = undefined;
 }
 
-/** A hardware keyboard or a scanner typed into the field: the next key here goes on after that. */
+/** A real keyboard or a scanner has typed into the field. The next on-screen key continues this text. */
 function copyTypedText(event: Event): void {
   if (!event.isTrusted) return;
   keyboardValue = (event.target as HTMLInputElement).value;
@@ -68,13 +71,16 @@ export function closeVirtualKeyboard(): void {
     field.dispatchEvent(new Event('blur', { bubbles: true }));
   }
   detachFromField();
-  // Another field's text must not turn up in the product search.
+  // Otherwise the text of another field would appear in the product search.
   if (_vkTargetInputId !== 'searchInput') keyboardValue = '';
   _vkTargetInputId = 'searchInput';
   focusSearchInput();
 }
 
-/** For a window that opens. The search keeps its text and its cursor: the next code may have begun in it. */
+/**
+ * Called when a window opens. The search field keeps its text and the cursor, because a scanner may already
+ * be typing the next code there.
+ */
 export function hideSearchKeyboard(): void {
   if (_vkTargetInputId !== 'searchInput') return;
   hidePanel();
@@ -86,7 +92,7 @@ function hidePanel(): void {
   document.body.classList.remove('vk-open');
 }
 
-/** A pressed key must not take the focus from the field, yet its click must come. */
+/** A touch on a key must not take the focus from the field, but the key must still get its click. */
 function keepFocusInField(): void {
   const panel = findById('virtualKeyboard');
   if (_vkGuardsAttached || !panel) return;

@@ -1,4 +1,7 @@
-/** Tells a customer the price without selling. Every check is logged: the shop watches for goods sold past the till. */
+/**
+ * The price check: tells a customer the price without selling. Every check is logged, so that the shop can
+ * find goods that were sold without the till.
+ */
 
 import type { Product } from '../../../../records/product.ts';
 import { makeElement } from '../../../lib/elements.ts';
@@ -21,7 +24,7 @@ let _priceCheckInterval: ReturnType<typeof setInterval> | undefined;
 
 defineWindow('priceCheckModal', { close: closePriceCheckModal, closesOnOutsideTouch: true });
 
-/** While the mode is on, what is scanned or found shows its price and stays out of the receipt. */
+/** While this mode is on, a scanned or found product shows its price and is not added to the receipt. */
 export function togglePriceCheckMode(): void {
   priceCheckMode = !priceCheckMode;
   findById('priceCheckBtn')?.classList.toggle('active', priceCheckMode);
@@ -46,7 +49,7 @@ export function showPriceCheckResult(product: Product): void {
   window._clearPosSearchInput?.();
 }
 
-/** What a receipt with this alone would ask; the open one's discounts are another customer's. */
+/** The price of this product alone. The discounts of the open receipt belong to another customer. */
 function showPrice(product: Product): void {
   if (_isZeroPrice(product.price)) {
     setText('priceCheckPrice', 'Нет цены');
@@ -70,7 +73,7 @@ function showPrice(product: Product): void {
   setText('priceCheckNote', notes.filter(Boolean).join(' · '));
 }
 
-/** The latest product always has its full five seconds. */
+/** Each product is shown for the full five seconds, even if the window was already open. */
 function startCountdown(): void {
   clearInterval(_priceCheckInterval);
   let secondsLeft = SHOWN_SECONDS;
@@ -96,7 +99,7 @@ export function closePriceCheckModal(): void {
   focusSearchInput();
 }
 
-/** The program keeps the check and sends it later; a browser sends it at once. */
+/** The program stores the check on the till and sends it later. A browser sends it at once. */
 export async function logPriceCheck(product: Product): Promise<void> {
   try {
     const save = window.DesktopBridge?.savePriceCheck;

@@ -1,4 +1,4 @@
-/** The quantity window: the amount of one line of the receipt, by touch or from the keyboard. */
+/** The quantity window: changes the quantity of one line, by touch or from the keyboard. */
 export {
   addToQtyValue,
   applyQuantity,

@@ -1,11 +1,11 @@
 import { isWeightUnit } from '../../lib/format.ts';
 
-/** How the window asks for a quantity, by the unit of the line. */
+/** What the quantity window shows for a unit, such as pieces, kilograms or litres. */
 export interface QuantityKind {
   title: string;
   hasDecimals: boolean;
   quickAmounts: number[];
-  /** The quick amount that most sales need. */
+  /** This quick amount is highlighted, because most sales need it. */
   usualAmount: number;
   smallestAmount: number;
 }

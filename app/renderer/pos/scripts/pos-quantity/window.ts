@@ -14,26 +14,34 @@ import { endToasts, focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow, isCodeBeingTyped, isSecondTouch } from '../pos-keys/index.ts';
 import { quantityKindOf } from './quantity-kinds.ts';
 
-/** A scan behind the window moves the selection, and the late answer to a hold takes earlier lines away. */
+/**
+ * The line that the window changes. An index would not be enough: a scan behind the window selects another
+ * line, and the late answer to a parking removes earlier lines.
+ */
 let _qtyModalLine: CartLine | undefined;
-/** The scales know nothing of the bags before: what they show joins the line. */
+/**
+ * True for one more bag of goods that are already on the receipt. The scales show only the weight of this
+ * bag, so it is added to the line.
+ */
 let addsToLine = false;
-/** The goods are still looked up, and get what she has entered by then. */
+/** Set while the scanned product is still being looked up. It gets the quantity entered by then. */
 let earlyQuantity: { amount: number } | undefined;
-/** A scanner's next character comes sooner than a hand's first one. */
+/** Milliseconds between two checks whether a scanner still types. A cashier's first digit comes later. */
 const CODE_END_MS = 10;
 const LINE_GONE = 'Товара уже нет в чеке — отсканируйте его ещё раз';
 const QUANTITY_NOT_SET = 'Количество не записано';
 /**
- * After F12 she believes the payment open, and a large number is the money that she was handed. It is refused only once:
- * it may be grams.
+ * F12 doesn't open the payment while this window is open. A cashier who doesn't notice this types the
+ * customer's money here. So a large number is refused, but only once, because it may also be grams.
  */
 let typedMoney: 'expected' | 'refused' | undefined;
 const LEAST_MONEY = 100;
 
 defineWindow('qtyModal', {
   close: closeQtyModal,
-  // Closing asks for the next weight, which another window may have held up. A bundle may wait below to be chosen.
+  // While this window is open, Escape closes only this one, because a bundle wizard may wait below. While it
+  // is closed, Escape still calls `close`: that asks for the next weight, which another window may have
+  // delayed.
   get escape() {
     return isWindowOpen('qtyModal') ? 'alone' : 'always';
   },
@@ -55,7 +63,10 @@ defineWindow('qtyModal', {
   },
 });
 
-/** For a bag that has come, or for whoever changes the quantity herself: she must see what she replaces. */
+/**
+ * Opens the window for a new bag of weighed goods (`isBag`), or because the cashier wants to change a
+ * quantity. The window also shows the old quantity, so that the cashier sees what is replaced.
+ */
 export function openQtyModalForItem(event: Event | null, index: number, isBag = false): void {
   event?.stopPropagation();
   selectedIndex = index;
@@ -64,7 +75,7 @@ export function openQtyModalForItem(event: Event | null, index: number, isBag = 
     console.warn('[qty] no line', index);
     return;
   }
-  // Should the window be cancelled, "+" must act on the row that looks selected.
+  // Draw the selection: if the window is cancelled, "+" must change the line that looks selected.
   window.renderCart?.();
   const refusal = markedPackText(line);
   if (refusal) {
@@ -77,7 +88,7 @@ export function openQtyModalForItem(event: Event | null, index: number, isBag = 
   drawWindow(line, addsToLine ? `${present}\u00a0+` : line.unweighed ? '' : `вместо\u00a0${present}`);
 }
 
-/** What is typed there already stays: the window was open before its goods came. */
+/** If the window was opened before its product was found, the typed number stays. */
 function drawWindow({ name, unit }: Pick<CartLine, 'name' | 'unit'>, present: string): void {
   const kind = quantityKindOf(unit, Number(shopRules().pos_liter_quick_qty));
   setText('qtyModalTitle', addsToLine ? 'Сколько добавить?' : kind.title);
@@ -89,17 +100,20 @@ function drawWindow({ name, unit }: Pick<CartLine, 'name' | 'unit'>, present: st
   findById('qtyQuickBtns')?.replaceChildren(
     ...kind.quickAmounts.map((value) => quickButton(value, kind.usualAmount)),
   );
-  // It would lie over these keys, and type into another field.
+  // The on-screen keyboard would cover the buttons of this window and type into another field.
   closeShownKeyboard();
-  // A scan must find no field to type into, or it would pass both the receipt and this window.
+  // If a field kept the focus, a scan would be typed there and reach neither receipt nor window.
   dropFocus();
   showWindow('qtyModal');
 }
 
-/** Right behind a scan she means its goods, and types on at once. */
+/**
+ * Right after a scan, the cashier means the scanned product and types its quantity at once. So the window
+ * opens even while the product is still being looked up.
+ */
 export async function showQuantityModal(): Promise<void> {
   while (isCodeBeingTyped()) await pause(CODE_END_MS);
-  // The goods may have asked something themselves.
+  // The product may have opened a window with a question of its own.
   if (listOpenWindows().length > 0) return;
   const entry = window.goodsUnderWay?.();
   if (!entry) {
@@ -121,7 +135,8 @@ export async function showQuantityModal(): Promise<void> {
 
 function applyLateAmount(line: CartLine | undefined, amount: number): void {
   if (line && line === _qtyModalLine) {
-    // Either its weight is being asked, or she types the number anew.
+    // The window is already open for this line. If it asks for the weight, this is the answer. Otherwise the
+    // cashier is typing a new quantity, which counts instead.
     if (!line.unweighed) return;
     setQtyValue(amount);
     applyQuantity();
@@ -133,12 +148,12 @@ function applyLateAmount(line: CartLine | undefined, amount: number): void {
     showToast(QUANTITY_NOT_SET, 'warning');
     return;
   }
-  // Refused: as if the window had never closed.
+  // The quantity was refused, so show the window again, with the same number.
   openQtyModalForItem(null, cart.indexOf(line));
   setQtyValue(amount);
 }
 
-/** Whose quantity is being typed. */
+/** The line whose quantity is being typed. */
 export const qtyWindowLine = () => _qtyModalLine;
 
 function quickButton(value: number, usual: number): HTMLElement {
@@ -203,7 +218,7 @@ export function applyQuantity(): void {
     showQuantityFirstNotice(amount);
     return;
   }
-  // The next digit begins another number.
+  // The next digit starts a new number.
   if (amount > 0) setNumberOrigin('qtyInput');
   if (earlyQuantity && amount > 0) earlyQuantity.amount = amount;
   else if (earlyQuantity) {
@@ -215,7 +230,7 @@ export function applyQuantity(): void {
   closeQtyModal();
 }
 
-/** `unseenQuantity` is a quantity that she has not had before her eyes. */
+/** `unseenQuantity` is the old quantity if the cashier has not seen it. Then the notice names it. */
 function applyToLine(line: CartLine, amount: number, presentQuantity = 0, unseenQuantity = 1): boolean {
   const { smallestAmount, hasDecimals } = quantityKindOf(line.unit, 0);
   const tooLittle = amount > 0 ? `Минимальное количество: ${smallestAmount}` : 'Введите количество';
@@ -232,7 +247,7 @@ function applyToLine(line: CartLine, amount: number, presentQuantity = 0, unseen
 }
 
 export function closeQtyModal(touch?: MouseEvent): void {
-  // The next bag's "Отмена" has come under the finger.
+  // "Отмена" for the next bag has appeared under the finger, and a double touch must not press it.
   if (isSecondTouch(touch)) return;
   const cancelledLine = targetLine();
   _qtyModalLine = undefined;

@@ -1,4 +1,4 @@
-/** From the chosen products to the lines of the receipt. */
+/** Adds the chosen quick products to the receipt. */
 import type { Product } from '../../../../records/product.ts';
 import { shopRules } from '../../lib/context.ts';
 import { isWeightUnit } from '../../lib/format.ts';
@@ -10,9 +10,10 @@ import {
   queueWeightQuestion,
 } from '../pos-cart/index.ts';
 
-/** The wizard holds one bundle at a time, so bundles follow each other after the plain goods. */
+/** Bundles come after the other products, one by one, because the wizard can show only one. */
 export async function addChosenProducts(chosen: Product[]): Promise<void> {
-  // A scan would bring the same promotion, fee and codes. Only the right to set a price stays behind.
+  // Keep everything that a scanned product has, too: the promotion, the fee and the codes. Only `quick_added`
+  // is switched off, because it lets the cashier change the price.
   const products = chosen.map((product) => ({
     ...product,
     barcode: product.barcode ?? '',
@@ -50,6 +51,7 @@ function addPlainProduct(product: Product): void {
 
   if (addToCart({ ...withoutQuestion, _force_new_line: onOwnLine && isWeighed }) === false) return;
   const line = cart[selectedIndex];
-  // Less than a litre is the rest of the keg, not what the customer asked for.
+  // If less than 1 is left in stock, the line has this rest, for example the rest of a keg. The customer may
+  // want less, so ask for the quantity.
   if (line?.product_id === product.id && (isWeighed || line.quantity < 1)) queueWeightQuestion(line, false);
 }

@@ -9,7 +9,7 @@ import type { QuickPage } from './source.ts';
 export type QuickGroup = Pick<QuickCategory, 'id' | 'name'>;
 type OpenGroup = (id: number, name: string) => void;
 
-/** The tabs begin with this group. It changes only when it must: a tab stays under the finger. */
+/** The first group with a visible tab. It changes only if necessary, so that tabs stay under the finger. */
 let firstTabIndex = 0;
 
 export function drawPage(page: QuickPage, open: OpenGroup): void {
@@ -29,7 +29,7 @@ export function drawNote(...lines: string[]): void {
 }
 
 function groupTile({ id, name, color, icon }: QuickCategory, open: OpenGroup): HTMLElement {
-  // A sign that insists on colours would pass our own font by.
+  // Remove the character that asks for a coloured symbol, or the browser would not use our own font.
   const sign = makeElement(
     'span',
     { className: 'quick-sign' },
@@ -43,12 +43,15 @@ function productTile(product: Product): HTMLElement {
   const mark = makeElement('span', { className: 'quick-mark' });
   mark.dataset.product = String(product.id);
   const price = tilePrice(formatNumber(product.price));
-  // It would take the choice back, or choose what has come in the place of the touched group.
+  // A double touch would undo the choice, or choose the product that replaces the touched group.
   const choose = (click: MouseEvent) => isSecondTouch(click) || toggleQuickProduct(product);
   return makeTile('quick-product', choose, tileName(product.name), price, mark);
 }
 
-/** The open tab is the title; its neighbours save the way back through the groups. */
+/**
+ * The tab of the open group is also the window's title. The other tabs open their groups directly, without
+ * the way back through the list of groups.
+ */
 export function drawTabs(groups: QuickGroup[], current: QuickGroup | null, open: OpenGroup): void {
   const title = makeElement(
     'h2',
@@ -68,13 +71,13 @@ export function drawTabs(groups: QuickGroup[], current: QuickGroup | null, open:
   fitTabs();
 }
 
-/** Only a window that is shown can be measured. */
+/** Fits texts and tabs into their space. The window must be visible, because a hidden one has no size. */
 export function fitPage(): void {
   shrinkLongTileTexts(byId('quickTiles'));
   fitTabs();
 }
 
-/** Tabs without room wrap out of sight; the open one must not. */
+/** Tabs that don't fit go to a hidden second row. Remove the first tabs until the open one is visible. */
 function fitTabs(): void {
   const tabs = byId('quickTabs');
   const title = byId('quickTitle');

@@ -1,4 +1,4 @@
-/** Quick products: goods without a barcode, chosen by touch from the shop's groups. */
+/** Quick products: goods without a barcode, which the cashier chooses by touch from the shop's groups. */
 export {
   applyQuickProducts,
   closeQuickProductsModal,

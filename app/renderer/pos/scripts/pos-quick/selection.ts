@@ -1,14 +1,14 @@
-/** What is chosen in one visit, across groups and pages, and the three places that show it. */
+/** The products chosen since the window opened, on all its pages, and the three places that show them. */
 import type { Product } from '../../../../records/product.ts';
 import { byId, makeElement } from '../../../lib/elements.ts';
 import { setText } from '../../lib/dom.ts';
 
 const TAG_LENGTH = 22;
 
-/** In the order of the touches: that is the order of the lines, and of the weight questions. */
+/** In the order of the touches. The lines and the questions about weight come in the same order. */
 let quickSelectedProducts: Product[] = [];
 
-/** Hands the chosen products over once, and starts anew. */
+/** Returns the chosen products and empties the choice. */
 export function takeSelection(): Product[] {
   const chosen = quickSelectedProducts;
   quickSelectedProducts = [];

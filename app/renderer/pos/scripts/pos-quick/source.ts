@@ -1,4 +1,7 @@
-/** One page of groups or of a group's products: from the server, or from the till where that is away. */
+/**
+ * Loads one page of groups, or of the products in a group. It comes from the server or, without the server,
+ * from the local database.
+ */
 import type { Product, QuickCategory } from '../../../../records/product.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { askServer, replyError } from '../../lib/server.ts';
@@ -6,17 +9,17 @@ import type { Paging } from '../../lib/tiles.ts';
 import { posFlag, posNetErrKind, posWaitNote, setOnlineStatus } from '../pos-core/index.ts';
 import { _localProductToPos } from '../pos-search/index.ts';
 
-/** After one failure the cashier doesn't wait a second at every touch. */
+/** After a failure, don't ask the server for this long: each touch would cost the cashier a second. */
 const QUICK_SERVER_FAIL_MEMO_MS = 30_000;
 const NO_GROUPS = 'Нет категорий быстрых товаров.';
 const NO_PRODUCTS = { note: ['В этой категории нет товаров'] };
 
-/** By `performance.now()`, which never jumps. */
+/** A time of `performance.now()`, which doesn't jump when the computer's clock is changed. */
 let _quickServerFailUntil = 0;
 
 export type QuickPage = Paging & ({ groups: QuickCategory[] } | { products: Product[] } | { note: string[] });
 
-/** Without a group it is the page of groups. Never throws: a failure is a note. */
+/** Without `groupId` it loads the groups. Never throws: after a failure the page has only a note. */
 export async function fetchQuickPage(groupId: number | null, page: number): Promise<QuickPage> {
   const avoidsServer = remembersFailure() && performance.now() < _quickServerFailUntil;
   if (isDesktop() && (!isOnline || localSearchMode || avoidsServer)) {
@@ -34,14 +37,17 @@ export async function fetchQuickPage(groupId: number | null, page: number): Prom
   return loadLocalPage(groupId, page).catch(() => ({ note: ['Ошибка загрузки'] }));
 }
 
-/** On the online page it is the host that decides whether the till is offline. */
+/**
+ * True when a failure must not switch the till to offline. On the online page the host decides about that, so
+ * the page only remembers the failure.
+ */
 function remembersFailure(): boolean {
   return !window.isOfflineMode && posFlag('quick_no_offline');
 }
 
 type ServerPage = Paging & { type?: string; items?: unknown };
 
-/** Null for an answer that can't be drawn. */
+/** Null when the answer can't be shown. */
 function pageFromAnswer({ type, items, page, pages }: ServerPage): QuickPage | null {
   if (!Array.isArray(items) || !items.every(Boolean)) return null;
   if (type !== 'categories')

@@ -10,13 +10,13 @@ import { drawNote, drawPage, drawTabs, fitPage, type QuickGroup } from './draw.t
 import { takeSelection } from './selection.ts';
 import { fetchQuickPage } from './source.ts';
 
-/** A page that comes sooner replaces the last one directly: a note in between would only flicker. */
+/** The note "Загрузка..." appears after this time. If the page comes sooner, the note would only flicker. */
 const LOADING_NOTE_MS = 80;
 
 let quickCurrentCategoryId: number | null = null;
 let quickCurrentPage = 1;
 let quickTotalPages = 1;
-/** The page of groups that was shown last: they are the tabs. */
+/** The groups on the last page of groups that was shown. They are also the tabs. */
 let groups: QuickGroup[] = [];
 const nextLoad = createLatestTracker();
 
@@ -25,7 +25,7 @@ defineWindow('quickProductsModal', { close: closeQuickProductsModal });
 export async function openQuickProductsModal(): Promise<void> {
   takeSelection();
   const isDrawn = await showGroup(null);
-  // While a slow server answered, the cashier may have gone on to the payment.
+  // While a slow server was answering, the cashier may have opened the payment or another window.
   if (!isDrawn || listOpenWindows().length > 0) return;
   dropFocus();
   showWindow('quickProductsModal');
@@ -66,7 +66,10 @@ function showGroup(group: QuickGroup | null): Promise<boolean> {
   return loadQuickProducts();
 }
 
-/** False when a later touch has asked for something else: the goods must belong to the open tab. */
+/**
+ * Returns false when the cashier has asked for another page meanwhile. Then this page is not shown, because
+ * the products must belong to the open tab.
+ */
 async function loadQuickProducts(): Promise<boolean> {
   const isLatest = nextLoad();
   const noteTimer = setTimeout(() => isLatest() && drawNote('Загрузка...'), LOADING_NOTE_MS);

@@ -1,7 +1,10 @@
 import { findById, setShown } from '../../lib/dom.ts';
 import { _vcArticlesCount } from './source.ts';
 
-/** Only a shop that has articles sees the key, and it never costs a row: it takes a free place or is a card. */
+/**
+ * Only a shop with articles gets this button. It never needs a new row of buttons: it takes a free place, or
+ * it becomes a card in the window "ДОП. ФУНКЦИИ".
+ */
 export async function initArticlesButton(): Promise<void> {
   const articlesButton = findById('articlesBtn');
   if (!articlesButton || (await _vcArticlesCount()) === 0) return;

@@ -1,4 +1,4 @@
-/** The list of models with its search. */
+/** The window with the list of articles and its search. */
 import type { ArticleSummary, Product } from '../../../../records/product.ts';
 import { byId, makeElement } from '../../../lib/elements.ts';
 import { dropFocus } from '../../lib/focus.ts';
@@ -40,7 +40,7 @@ export async function openArticlesModal(): Promise<void> {
 export function closeArticlesModal(): void {
   leaveSearchField();
   clearTimeout(_artSearchTimer);
-  // A model that answers after this must neither open nor be sold.
+  // Ignore an article that loads after this: it must neither open its window nor be sold.
   nextCardLoad();
   showWindow('articlesModal', false);
   focusSearchInput();
@@ -55,7 +55,7 @@ export function searchArticles(): void {
   clearTimeout(_artSearchTimer);
   _artSearchTimer = setTimeout(() => {
     const query = byId<HTMLInputElement>(SEARCH_FIELD).value.trim();
-    // The on-screen keyboard reports the same text once more as it closes.
+    // The on-screen keyboard sends the same text once more when it closes.
     if (query === _artQuery) return;
     _artQuery = query;
     _artPage = 1;
@@ -101,7 +101,8 @@ function articleTile({ id, name, price_min, price_max, stock, photo }: ArticleSu
   );
   return makeTile(
     `article ${stock > 0 ? '' : 'sold-out'}`,
-    // A model with one variant is sold at a touch, and the list comes up under the finger.
+    // An article with only one variant is sold at the first touch. The list has just appeared under the
+    // finger, so a double touch must not sell anything.
     (click) => isSecondTouch(click) || openVariantChoice(id),
     ...photoElements(photo),
     texts,

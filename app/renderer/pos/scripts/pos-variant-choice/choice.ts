@@ -1,13 +1,16 @@
-/** The way through a model's attributes: a row of values for each but the last, whose variants are tiles. */
+/**
+ * The choice of one variant of an article, for example by colour and size. Each attribute has a row of
+ * buttons, except the last one: its variants are shown as tiles.
+ */
 import type { ArticleAttribute, ArticleCard, ArticleVariant, Product } from '../../../../records/product.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 
 export type VariantChoice = Pick<ArticleCard, 'article' | 'attributes' | 'variants' | 'others'> & {
-  /** One value for each row, from the first. */
+  /** The picked values, one for each row from the top. */
   picks: string[];
 };
 
-/** Rows at the beginning that leave no choice are picked already. */
+/** If the first rows have only one value each, these values are already picked. */
 export function startVariantChoice(card: Omit<VariantChoice, 'picks'>): VariantChoice {
   const attributes = card.attributes.filter(({ values }) => values?.length > 0);
   const choice: VariantChoice = { ...card, attributes, picks: [] };
@@ -23,7 +26,7 @@ export function _vcMatching({ variants }: VariantChoice, prefix: string[]): Arti
   return variants.filter(({ values }) => prefix.every((value, at) => values[at] === value));
 }
 
-/** The values of a row that exist under the picks above it. */
+/** The values of this row that exist together with the values picked above it. */
 export function _vcPresentValues(choice: VariantChoice, row: number): string[] {
   const matching = _vcMatching(choice, choice.picks.slice(0, row));
   return (choice.attributes[row]?.values ?? []).filter((value) =>
@@ -31,7 +34,7 @@ export function _vcPresentValues(choice: VariantChoice, row: number): string[] {
   );
 }
 
-/** The first row without a pick; none when the tiles are due. */
+/** The first row without a picked value. Undefined when the tiles can be shown. */
 export function attributeToPick({ attributes, picks }: VariantChoice): ArticleAttribute | undefined {
   return attributes.slice(0, -1)[picks.length];
 }
@@ -51,7 +54,7 @@ export function isInStock({ stock_quantity }: Product): boolean {
   return Number(stock_quantity) > 0;
 }
 
-/** The latest pick that has a photo gives it, else the model. */
+/** The photo of the last picked value that has one, otherwise the photo of the article. */
 export function _vcHeadPhoto({ article, attributes, picks }: VariantChoice): string | null {
   return picks.map((value, row) => attributes[row]?.photos?.[value]).findLast(Boolean) ?? article.photo;
 }

@@ -5,5 +5,5 @@ export { articlesPage, closeArticlesModal, openArticlesModal, searchArticles } f
 export { initArticlesButton } from './articles-button.ts';
 export { closeVariantChoice } from './variants.ts';
 
-// After the page's own start, which shows or hides the keys whose places decide.
+// Wait for the page's own start. It shows or hides the buttons that decide where this one goes.
 document.addEventListener('DOMContentLoaded', () => setTimeout(initArticlesButton));

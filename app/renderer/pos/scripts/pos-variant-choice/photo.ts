@@ -1,6 +1,6 @@
 import { makeElement } from '../../../lib/elements.ts';
 
-/** No photo, or one that can't be had without the server, leaves no hole. */
+/** Without a photo, or when it can't be loaded, no empty space is left. */
 export function photoElements(address: unknown): HTMLElement[] {
   if (typeof address !== 'string' || !address) return [];
   const photo = makeElement('img', { className: 'tile-photo', alt: '', loading: 'lazy', draggable: false });

@@ -1,4 +1,4 @@
-/** Models and their variants: from the server, or from the till where that is away. Nothing here throws. */
+/** Articles and their variants, from the server or, without it, from the local database. Never throws. */
 import type { ArticleCard, ArticleSummary } from '../../../../records/product.ts';
 import { isTillOffline } from '../../lib/context.ts';
 import { type Answer, askServer } from '../../lib/server.ts';
@@ -7,7 +7,7 @@ import type { Paging } from '../../lib/tiles.ts';
 type ArticleListAnswer = Answer<Paging & { items: ArticleSummary[]; total: number }>;
 type ArticleCardAnswer = Answer<Pick<ArticleCard, 'article' | 'attributes' | 'variants' | 'others'>>;
 
-/** An older host keeps no articles. */
+/** Undefined if the host is too old to store articles. */
 export function _vcLocalApi(): Window['DesktopBridge'] {
   return window.DesktopBridge?.getArticlesOffline ? window.DesktopBridge : undefined;
 }
@@ -21,7 +21,7 @@ export async function _vcArticlesCount(): Promise<number> {
   return Number((await fetchArticleList('page=1', 1, ''))?.total) || 0;
 }
 
-/** Null when nobody can tell. */
+/** Null when neither the server nor the local database has answered. */
 export function _vcFetchArticles(page: number, query: string): Promise<ArticleListAnswer | null> {
   return fetchArticleList(`page=${page}&q=${encodeURIComponent(query)}`, page, query);
 }
@@ -41,7 +41,10 @@ async function fetchArticleList(
   return local?.success ? local : null;
 }
 
-/** Null when nobody can tell; a model that is gone is an answer without success. */
+/**
+ * Null when neither the server nor the local database has answered. For an article that no longer exists,
+ * there is an answer without `success`.
+ */
 export async function _vcFetchVariants(articleId: number): Promise<ArticleCardAnswer | null> {
   const local = _vcLocalApi();
   if (!_vcUseLocal()) {

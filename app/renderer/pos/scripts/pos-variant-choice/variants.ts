@@ -1,4 +1,4 @@
-/** The variant window, over the list of models. */
+/** The window with the variants of one article, above the list of articles. */
 import type { ArticleAttribute, Product } from '../../../../records/product.ts';
 import { byId, makeElement } from '../../../lib/elements.ts';
 import { setText } from '../../lib/dom.ts';
@@ -99,7 +99,7 @@ function variantTiles(choice: ShownChoice): HTMLElement[] {
   if (offers.length === 0)
     return [tileNote(attribute ? `Нажмите ${_vcAttrLabel(attribute)} выше` : 'Нет вариантов')];
 
-  // One photo on every tile would tell nothing.
+  // If all tiles have the same photo, it doesn't help the cashier to choose, so show none.
   const photosDiffer = new Set(offers.map(({ photo }) => photo || '')).size > 1;
   return offers.map(({ product, photo, label, look }) =>
     makeTile(
@@ -120,6 +120,6 @@ function variantTiles(choice: ShownChoice): HTMLElement[] {
 }
 
 function _vcPick(product: Product, click: MouseEvent): void {
-  // A double touch on a model must not sell the variant that comes up under the finger.
+  // After a double touch on an article, the variant that appears under the finger must not be sold.
   if (!isSecondTouch(click)) _vcState?.sell(product);
 }
