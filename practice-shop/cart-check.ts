@@ -6,7 +6,10 @@ import { refuse } from './http.ts';
 import { findProducts, stockPartsOfLine } from './products.ts';
 import { shopTime } from './shop-time.ts';
 
-/** Refuses what the shop can't sell now: goods it does not know, goods banned at this hour, goods it lacks. */
+/**
+ * Refuses a sale with a deleted product, with a product that may not be sold at this hour or, if the shop
+ * forbids this, with more goods than are in stock.
+ */
 export function checkCart(call: CashierCall, items: SaleItem[]): void {
   if (!items?.length) refuse(400, 'Корзина пуста');
   const { db, settings } = call;
@@ -17,7 +20,7 @@ export function checkCart(call: CashierCall, items: SaleItem[]): void {
       product,
     ]),
   );
-  // The receipt's rows come in their order, and the cashier sees their numbers, not the products'.
+  // `items` has the same order as the lines on the receipt. The cashier sees line numbers, not product ids.
   const unknown = items.findIndex((item) => !products.has(item.product_id));
   if (unknown >= 0) refuse(400, `Товар в строке ${unknown + 1} удалён из каталога — уберите его`);
 
@@ -31,7 +34,7 @@ export function checkCart(call: CashierCall, items: SaleItem[]): void {
   if (settings.pos_block_sale_without_stock) checkStock(call, items);
 }
 
-/** A window may run over midnight; one that ends where it starts lasts all day. */
+/** A ban from 22:00 to 08:00 runs over midnight. If start and end are equal, the ban lasts all day. */
 function isTimeWithin(now: string, start: string, end: string): boolean {
   if (start < end) return start <= now && now < end;
   return start === end || now >= start || now < end;

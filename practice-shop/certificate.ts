@@ -36,12 +36,14 @@ export interface Certificate {
   cert: string;
 }
 
-/** A fresh key and a certificate signed by it, both PEM, so that no key has to lie in the repository. */
+/**
+ * Makes a new key and a certificate that this key signs, both as PEM. So no key has to lie in the repository.
+ */
 export function selfSignedCertificate(hosts = ['127.0.0.1']): Certificate {
   return issueCertificate('Torvel practice', hosts);
 }
 
-/** Signed by `issuer`, or else by itself. */
+/** `issuer` signs the new certificate. Without `issuer`, the certificate is signed by its own key. */
 export function issueCertificate(name: string, hosts: string[], issuer?: Certificate): Certificate {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
   const derCommonName = (text: string) =>

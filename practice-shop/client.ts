@@ -7,7 +7,10 @@ export interface Reply {
   body: any;
 }
 
-/** Asks the shop as a till's program does, or after `signIn` as its POS page, for tests and scripts. */
+/**
+ * A client for tests and scripts. It sends requests like the till's host and, after
+ * `signIn`, also like the POS page.
+ */
 export function createClient(shop: Shop, registerId = 1) {
   const { shop_code, token, store_id } = shop.settings();
   const headers: Record<string, string> = {
@@ -33,7 +36,7 @@ export function createClient(shop: Shop, registerId = 1) {
     get: (path: string) => sendRequest('GET', path),
     post: (path: string, sent: object = {}) => sendRequest('POST', path, sent),
     delete: (path: string) => sendRequest('DELETE', path),
-    /** Answers the session id; requests carry its cookie from now on. */
+    /** Returns the session id. All later requests send it as a cookie. */
     async signIn(cashierId = 1, pin = String(cashierId).repeat(4)): Promise<string> {
       const login = { cashier_id: cashierId, pin, cash_register_id: registerId };
       const { body } = await sendRequest('POST', '/api/cashier-app/login', login);

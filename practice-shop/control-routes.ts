@@ -5,8 +5,8 @@ import type { Shop } from './server.ts';
 import type { Settings } from './settings.ts';
 
 /**
- * What tests do to a shop that runs in a process of its own. The shop listens to this computer alone, and a
- * web page open on it can't send JSON to another address unasked, so nobody else comes here.
+ * Requests by which tests control a shop that runs in another process. They need no sign-in: the shop accepts
+ * connections only from this computer, and a browser does not let web pages of other sites send JSON here.
  */
 export function controlRoutes(shop: Pick<Shop, 'misbehave' | 'behave' | 'endSessions' | 'change'>): Routes {
   const commandHandler = (runCommand: (body: Call['body']) => void) => (call: Call) => {

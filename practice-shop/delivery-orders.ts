@@ -10,11 +10,11 @@ export interface DeliveryOrder {
   delivery_cost: number;
   total_amount: number;
   created_at: string;
-  /** Null until it is paid. */
+  /** Null until the order is paid. */
   sale_id: number | null;
 }
 
-/** The newest first; `where` is SQL over `delivery_orders`. */
+/** `where` is an SQL condition on `delivery_orders`. The newest orders come first. */
 export function findOrders(db: DatabaseSync, where: string, ...values: (string | number)[]): DeliveryOrder[] {
   const rows = db
     .prepare(`SELECT * FROM delivery_orders WHERE ${where} ORDER BY id DESC LIMIT 200`)
@@ -28,7 +28,7 @@ export function orderById(db: DatabaseSync, id: unknown): DeliveryOrder {
 
 export const orderNumber = (id: number) => `Д-${String(id).padStart(4, '0')}`;
 
-/** "26.12 13:38" by the shop's clock. */
+/** For example "26.12 13:38", in the shop's time zone. */
 export function dayAndTime(moment: string, { timezone }: Settings): string {
   const twoDigits = '2-digit';
   return new Date(moment)
@@ -42,7 +42,7 @@ export function dayAndTime(moment: string, { timezone }: Settings): string {
     .replace(',', '');
 }
 
-/** An order as the till lists and prints it. */
+/** An order in the form that the till lists and prints. */
 export function orderForTill(db: DatabaseSync, settings: Settings, order: DeliveryOrder): object {
   const sale = db.prepare('SELECT receipt_number, payment_method FROM sales WHERE id = ?').get(order.sale_id);
   return {

@@ -3,8 +3,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type Answer, htmlAnswer, jsonAnswer, redirectAnswer } from './http.ts';
 
 /**
- * What the shop can do wrong on request. The first five handle the request as always, so whatever it asked
- * for is recorded; the others answer without having looked at it, and only "late" does so afterwards.
+ * What the shop can do wrong on request. With the first five faults it carries out the request
+ * normally, so everything is recorded. With the others it does not carry it out, except for "late",
+ * which does so after the answer.
  */
 export type Fault =
   | 'slow'
@@ -20,17 +21,17 @@ export type Fault =
   | 'login-redirect';
 
 export interface Misbehaviour {
-  /** A path, or the beginning of one followed by "*". */
+  /** A path, or the beginning of a path with "*" at its end. */
   path: string;
   fault: Fault;
-  /** How many requests are hit; without it all of them, until `behave`. */
+  /** How many requests get this fault. Without it, all requests do until `behave`. */
   times?: number;
-  /** For "slow" and "late": by how many milliseconds. */
+  /** For "slow" and "late": the delay in milliseconds. */
   delay?: number;
-  /** For "refuse": 500 and its text, unless told otherwise. */
+  /** For "refuse": the status and the body of the answer. By default 500 and an error text. */
   status?: number;
   body?: object;
-  /** For "moved": the address that the request is sent on to. */
+  /** For "moved": the address to which the request is redirected. */
   to?: string;
 }
 
@@ -45,7 +46,7 @@ const immediateAnswers: Partial<Record<Fault, (misbehaviour: Misbehaviour, url: 
   'login-redirect': () => redirectAnswer('/login'),
 };
 
-/** The faults asked for, and the one that hits a request. */
+/** Keeps the faults that were ordered, and chooses the fault for a request. */
 export function createFaults() {
   let plannedFaults: Misbehaviour[] = [];
 
@@ -68,7 +69,7 @@ export function createFaults() {
   };
 }
 
-/** Answers as the fault wants it; `handle` does what was asked and gives the right answer. */
+/** Sends the faulty answer. `handle` carries out the request and returns the correct answer. */
 export async function answerWrongly(
   misbehaviour: Misbehaviour,
   url: string,

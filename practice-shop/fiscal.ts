@@ -11,7 +11,10 @@ export function isOfdEnabled(settings: Settings): boolean {
   );
 }
 
-/** The operator's shift lives a day from its first fiscal receipt; later ones it refuses until the Z-report. */
+/**
+ * The fiscal operator's shift lasts 24 hours from its first fiscal receipt. After that the operator refuses
+ * receipts until the Z-report.
+ */
 export function fiscalShiftTimer(
   db: DatabaseSync,
   shiftId: number,
@@ -28,8 +31,9 @@ export function fiscalShiftTimer(
 }
 
 /**
- * Registers a sale with the fiscal operator where the shop's rules, or the customer (`force`), want it, and
- * answers what the receipt prints. A sale that the operator did not take stands all the same.
+ * Registers a sale with the fiscal operator if the shop's settings require it or the customer asks
+ * for it (`force`). Returns the fields that the receipt prints. The sale stays valid if the
+ * operator does not accept it.
  */
 export function fiscaliseSale(db: DatabaseSync, settings: Settings, sale: BookedSale, force = false): object {
   if (sale.fiscal_number) return fiscalFields(settings, sale, sale.fiscal_number);

@@ -1,12 +1,15 @@
 import { type Call, type Handler, type Routes, readCookie, refuse } from './http.ts';
 import { readSettings, type Settings } from './settings.ts';
 
-/** A request whose sender was let in, with the shop's rules at hand. */
+/** A request from a sender who was checked, together with the shop's settings. */
 export interface TillCall extends Call {
   settings: Settings;
 }
 
-/** Lets only the shop's own tills in: they name the shop, its token and, unless told otherwise, the store. */
+/**
+ * Accepts requests only from the shop's own tills. Their headers must contain the shop's code, its token and,
+ * unless `store` is false, the id of the store.
+ */
 export function routesForTills(
   routes: Record<string, (call: TillCall) => object>,
   { store = true }: { store?: boolean } = {},
@@ -29,7 +32,7 @@ export interface Session {
   register_id: number | null;
 }
 
-/** A request of a POS page, sent under a cashier's session. */
+/** A request from a POS page, with the session of the signed-in cashier. */
 export interface CashierCall extends TillCall {
   session: Session;
 }

@@ -27,11 +27,11 @@ export class Answer {
   }
 }
 
-/** Answers a plain record, sent as JSON with status 200, or an `Answer`. */
+/** Returns an `Answer`, or a plain object that is sent as JSON with status 200. */
 // biome-ignore lint/suspicious/noExplicitAny: each area narrows the call to what its guard has checked
 export type Handler = (call: any) => object;
 
-/** "METHOD /path/:parameter" to its handler; a last part "*" takes the rest of the path. */
+/** Handlers by "METHOD /path/:parameter". A "*" as the last part matches the rest of the path. */
 export type Routes = Record<string, Handler>;
 
 export function jsonAnswer(record: object, status = 200, headers: Record<string, string> = {}): Answer {
@@ -47,7 +47,7 @@ export function htmlAnswer(text: string, status = 200, headers: Record<string, s
 
 const htmlEntities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 
-/** Any value as text inside markup. */
+/** Turns any value into text that is safe inside HTML. */
 export const escapeHtml = (text: unknown) =>
   String(text ?? '').replace(/[&<>"]/g, (sign) => htmlEntities[sign]!);
 
@@ -55,7 +55,10 @@ export function redirectAnswer(to: string, headers: Record<string, string> = {},
   return new Answer(status, '', { location: to, ...headers });
 }
 
-/** Thrown by a handler that refuses: nothing it wrote stays, and the caller reads why. */
+/**
+ * A handler throws this to refuse a request. Its changes in the database are undone, and
+ * the sender gets the reason.
+ */
 export class Refusal extends Error {
   readonly answer: Answer;
   constructor(status: number, error: string, details: object = {}) {
@@ -97,7 +100,10 @@ export function createRouter(routes: Routes): FindRoute {
   };
 }
 
-/** The JSON of a request; the content type is not looked at, for the pairing page sends it as plain text. */
+/**
+ * Reads the JSON of a request. The content type is ignored, because the pairing page
+ * sends its JSON as plain text.
+ */
 export async function readJsonBody(request: IncomingMessage): Promise<Record<string, unknown>> {
   const chunks: Buffer[] = [];
   for await (const chunk of request) chunks.push(chunk);

@@ -1,8 +1,8 @@
 import type { Call } from './http.ts';
 
 /**
- * A known `client_token` is answered with its first booking, whatever else the request says, and a new one always
- * books: the worst that a real server may do.
+ * If `client_token` is known, returns the answer of the first request with this token and ignores the rest of
+ * the new request. A new token always books again. A real server can do the same in the worst case.
  */
 export function answerOnce({ db, body }: Pick<Call, 'db' | 'body'>, handle: () => object): object {
   const token = String(body.client_token ?? '');
@@ -14,11 +14,11 @@ export function answerOnce({ db, body }: Pick<Call, 'db' | 'body'>, handle: () =
     return answer;
   };
   const answer = handle();
-  // A card terminal answers later.
+  // Requests to a card terminal return a promise.
   return answer instanceof Promise ? answer.then(storeAnswer) : storeAnswer(answer);
 }
 
-/** The same for a whole endpoint. */
+/** Wraps a whole endpoint in `answerOnce`. */
 export const idempotent =
   <Asked extends Pick<Call, 'db' | 'body'>>(handle: (call: Asked) => object) =>
   (call: Asked) =>

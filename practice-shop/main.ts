@@ -3,7 +3,10 @@ import { openCounter } from './counter/counter.ts';
 import { people } from './seed.ts';
 import { createShop, OtherVersionError } from './server.ts';
 
-/** `npm run shop -- --port 8080 --data shop.db --products 100000`; `--json` is for programs that start it. */
+/**
+ * For example `npm run shop -- --port 8080 --data shop.db --products 100000`. With `--json` the output is
+ * JSON, for programs that start the shop.
+ */
 const { values } = parseArgs({
   options: {
     port: { type: 'string' },

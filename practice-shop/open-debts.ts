@@ -1,18 +1,21 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { roundToHundredths } from '../app/renderer/pos/lib/money.ts';
 
-/** For a customer who has no limit of his own. */
+/** For customers without a limit of their own. */
 export const DEFAULT_DEBT_LIMIT = 10_000;
 
 export interface SaleDebt {
   sale_id: number;
   receipt_number: string;
-  /** What was taken on debt, less what a refund wrote off. */
+  /** The price of the sale, without the part that a refund has taken off the debt. */
   amount: number;
   open: number;
 }
 
-/** A customer's sales on debt, oldest first. Money pays the oldest debt first, so what he owes lies on the newest. */
+/**
+ * A customer's sales on debt, oldest first. A repayment covers the oldest sales first, so the debt that is
+ * left belongs to the newest.
+ */
 export function saleDebts(db: DatabaseSync, customerId: number | null): SaleDebt[] {
   let remainingDebt = Number(
     db.prepare('SELECT current_debt FROM customers WHERE id = ?').get(customerId)?.current_debt,
@@ -32,7 +35,7 @@ export function saleDebts(db: DatabaseSync, customerId: number | null): SaleDebt
   return debts.reverse();
 }
 
-/** Runs a repayment and answers the receipts that it covered. */
+/** Runs `repay`. Returns the receipts that it covered, with the amount for each. */
 export function repayAndListReceipts(db: DatabaseSync, customerId: number, repay: () => void): object[] {
   const before = saleDebts(db, customerId);
   repay();

@@ -3,7 +3,10 @@ import { join } from 'node:path';
 import { jsonDigest } from './reports.ts';
 import type { Settings } from './settings.ts';
 
-/** By these the POS page sees that it is out of date: its files, the shop's settings, and both together. */
+/**
+ * From these the POS page sees that it is out of date: `version` is about its files, `settings_version` about
+ * the shop's settings, `sig` about both.
+ */
 export function pageVersions(pages: string, settings: Settings) {
   const { token: _, conn, sync, ofd_reachable, page_release, ...shown } = settings;
   const version = jsonDigest([fileTimes(join(pages, 'static', 'js')), page_release]).slice(0, 12);
@@ -11,7 +14,7 @@ export function pageVersions(pages: string, settings: Settings) {
   return { version, settings_version, sig: jsonDigest([version, settings_version]).slice(0, 16) };
 }
 
-/** All that is new in the pages of a practice release: a label by which a newcomer knows them. */
+/** The only new thing in the pages of a practice release: a label, by which a new user recognises them. */
 export function releaseMark(release: number): string {
   if (!release) return '';
   return `<style>body::after { content: "Новые страницы, выпуск ${Number(release)}"; position: fixed; bottom: 0; left: 0;

@@ -11,7 +11,7 @@ export interface ParkedReceipt {
   origin_offline_number: string | null;
 }
 
-/** The receipts that a shift has put aside and not taken up again. */
+/** The receipts that were parked in this shift and are still parked. */
 export function parkedReceipts(db: DatabaseSync, shiftId: number): ParkedReceipt[] {
   return db
     .prepare(
@@ -25,7 +25,10 @@ export function parkedReceipts(db: DatabaseSync, shiftId: number): ParkedReceipt
     });
 }
 
-/** Takes a receipt off its list, named by its id, its token or either of its numbers; false when it is gone. */
+/**
+ * Removes a parked receipt, found by its id, its token or one of its two numbers. Returns false if
+ * it is not parked any more.
+ */
 export function removeParkedReceipt(
   db: DatabaseSync,
   receiptKey: { id?: number; token?: string; number?: string },

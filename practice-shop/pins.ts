@@ -2,7 +2,10 @@ import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 
 const SCRYPT_COST = { N: 16384, r: 8, p: 1 };
 
-/** "scrypt$N$r$p$salt$hash": the tills check a PIN against the same text while the shop is out of reach. */
+/**
+ * Returns "scrypt$N$r$p$salt$hash". The tills get this text too, and check PINs with
+ * it while they are offline.
+ */
 export function hashPin(pin: string): string {
   const salt = randomBytes(16);
   const hash = scryptSync(pin, salt, 32, SCRYPT_COST);

@@ -12,7 +12,7 @@ beforeEach(async () => {
 afterEach(() => shop.close());
 
 let saleCount = 0;
-/** A receipt of milk at 480 ₸, paid in cash unless told otherwise. */
+/** A sale of milk at 480 ₸, by default paid in cash. */
 function milkSale(quantity = 1, changes: object = {}) {
   const total = 480 * quantity;
   return {
@@ -29,7 +29,7 @@ const sell = (sale: object) => posClient.post('/api/pos/sale', sale);
 const openShift = () => posClient.post('/api/shift/open', { opening_cash: 1000 });
 
 describe('a shift', () => {
-  test('adds up from its sales, refunds, repayments and cash, to the last tenge', async () => {
+  test('the report and the closing of a shift include all sales, refunds, repayments and cash operations', async () => {
     expect((await posClient.get('/api/shift/current')).body).toEqual({ success: true, shift: null });
     expect((await openShift()).body.shift).toMatchObject({
       register_id: 1,
@@ -100,10 +100,10 @@ describe('a shift', () => {
     expect(after).toMatchObject({ shift: null, recent_close: { minutes_ago: 0 } });
   });
 
-  test('books amounts in tiyn to the tiyn', async () => {
+  test('amounts below one tenge are booked exactly', async () => {
     await openShift();
     const mixed = { payment_method: 'mixed', card_amount: 160.2 };
-    // Two amounts a tiyn apart are equal for the till.
+    // The payment is 0.01 ₸ less than the price. The till treats such amounts as equal.
     await sell(milkSale(5, { ...mixed, received: 2239.79, cash_amount: 2239.79 }));
     const answer = await sell(milkSale(1, { ...mixed, received: 500.3, cash_amount: 319.8 }));
     expect(answer.body.change).toBe(180.5);
@@ -118,7 +118,7 @@ describe('a shift', () => {
     expect(report.cash.expected_cash).toBe(3559.59);
   });
 
-  test('is one a cashier and one a register', async () => {
+  test('a cashier can have only one open shift, and a register too', async () => {
     await openShift();
     expect((await openShift()).body).toMatchObject({ success: false, code: 'SHIFT_ALREADY_OPEN' });
     const neighbour = createClient(shop, 1);
@@ -131,7 +131,7 @@ describe('a shift', () => {
     expect(await elsewhere.get('/api/shift/current')).toMatchObject({ status: 409 });
   });
 
-  test('is not closed over held receipts, nor by a till that is wrong about its being empty', async () => {
+  test('a shift does not close while receipts are parked, or if the till is wrong about whether the shift is empty', async () => {
     await openShift();
     const closeShift = async (sent: object) => (await posClient.post('/api/shift/close', sent)).body.code;
     expect(await closeShift({ closing_cash: 500 })).toBe('SHIFT_EMPTY');
@@ -145,7 +145,7 @@ describe('a shift', () => {
     });
   });
 
-  test('takes a salary once, and knows a repeated request by its amount and comment', async () => {
+  test('a salary is paid once per shift, and the same amount and comment count as a repeated request', async () => {
     await openShift();
     const salary = { amount: 900, comment: 'Заработная плата: ЗП Айгерим', salary_step: true };
     const takeSalary = async (more = {}) =>
@@ -162,7 +162,7 @@ describe('a shift', () => {
 describe('a sale', () => {
   beforeEach(openShift);
 
-  test('is recorded once, whether its answer came back or not, online and by upload', async () => {
+  test('a sale is booked once, although it is repeated after a lost answer and then uploaded', async () => {
     const sale = milkSale(2);
     shop.misbehave({ path: '/api/pos/sale', fault: 'lost-answer', times: 1 });
     await expect(sell(sale)).rejects.toThrow();
@@ -176,7 +176,7 @@ describe('a sale', () => {
     expect(shop.db.prepare('SELECT count(*) AS count FROM sales').get()!.count).toBe(1);
   });
 
-  test('is refused with its reasons, and leaves nothing behind', async () => {
+  test('a refused sale gets the reason, and nothing is stored', async () => {
     shop.change({ pos_block_sale_without_stock: true });
     shop.db.exec(`UPDATE products SET stock_quantity = 1 WHERE id = 1;
       INSERT INTO sale_bans (name, category_id, time_start, time_end) VALUES ('Табак', 10, '00:00', '00:00')`);
@@ -210,7 +210,7 @@ describe('a sale', () => {
     expect((await posClient.post('/api/pos/sale/precheck', { items: milkSale(2).items })).status).toBe(409);
   });
 
-  test('earns and spends bonuses by the rules of the shop', async () => {
+  test('a member spends and earns bonuses by the rules of the shop', async () => {
     const { balance } = shop.db.prepare('SELECT balance FROM loyalty_members WHERE id = 2').get()!;
     const items = [
       { product_id: 1, quantity: 2, price: 480, total: 860, discount: 100, bonus_discount: 100 },
@@ -226,7 +226,7 @@ describe('a sale', () => {
     });
   });
 
-  test('is fiscalised until the day of the operator has passed', async () => {
+  test('the fiscal operator accepts sales for one day, then the sale gets an error instead', async () => {
     shop.change({ ofd_provider: 'webkassa', webkassa_enabled: true, ofd_fiscal_mode: 'card' });
     const cash = (await sell(milkSale())).body;
     expect(cash.fiscal_number).toBeUndefined();
@@ -244,14 +244,14 @@ describe('a sale', () => {
   });
 });
 
-describe('a held receipt', () => {
+describe('a parked receipt', () => {
   beforeEach(openShift);
   const parkReceipt = async (more: object = {}) =>
     (await posClient.post('/api/pos/hold-receipt', { items: milkSale().items, client_token: 'T1', ...more }))
       .body;
   const listParked = async () => (await posClient.get('/api/pos/pending-receipts')).body.pending_receipts;
 
-  test('is held once by its token, restored once, and keeps its chain when it is held again', async () => {
+  test('a receipt is parked once for each token, restored once, and keeps its chain id when it is parked again', async () => {
     const { pending } = await parkReceipt({ origin_offline_number: 'OFF-1' });
     expect(await parkReceipt()).toMatchObject({ duplicate: true, pending: { id: pending.id } });
     expect(await listParked()).toMatchObject([
@@ -269,7 +269,7 @@ describe('a held receipt', () => {
     expect(again.pending.chain_id).toBe(pending.chain_id);
   });
 
-  test('leaves the list when it is sold, and warns when only its chain was', async () => {
+  test('a sold receipt is no longer parked, and a copy with the same chain id gets a warning', async () => {
     const { pending } = await parkReceipt();
     const link = { source_pending_receipt: pending.receipt_number, source_chain_id: pending.chain_id };
     const twin = await parkReceipt({ client_token: 'T2', source_chain_id: pending.chain_id });
@@ -283,7 +283,7 @@ describe('a held receipt', () => {
     expect((await posClient.post(`${path}?force=1`)).body.success).toBe(true);
   });
 
-  test('is deleted by whoever may, and by what a till did while it was away', async () => {
+  test('deleting needs an administrator, but not if the till has already removed the receipt offline', async () => {
     shop.change({ pos_require_admin_for_actions: true });
     const { pending } = await parkReceipt();
     const path = `/api/pos/pending-receipt/${pending.id}`;
@@ -297,8 +297,8 @@ describe('a held receipt', () => {
   });
 });
 
-describe('what the page asks for goods', () => {
-  test('finds by code and by words, and creates what the catalogue lacks', async () => {
+describe('goods and customers for the POS page', () => {
+  test('products are found by code and by words, and an unknown code makes a new product', async () => {
     expect((await posClient.get('/api/pos/product/4870004110250')).body).toMatchObject({
       id: 1,
       price: 480,
@@ -319,7 +319,7 @@ describe('what the page asks for goods', () => {
     expect((await posClient.post('/api/pos/update-price/1', { sale_price: 1 })).status).toBe(403);
   });
 
-  test('pages quick products and articles', async () => {
+  test('quick products and articles come in pages', async () => {
     const groups = (await posClient.get('/api/pos/quick-products?page=1')).body;
     expect(groups).toMatchObject({ type: 'categories', page: 1 });
     const fruit = groups.items.find(({ name }: { name: string }) => name === 'Овощи и фрукты');
@@ -331,7 +331,7 @@ describe('what the page asks for goods', () => {
     expect(socks.variants[0]).toMatchObject({ values: ['чёрный', '36–38'], product: { price: 450 } });
   });
 
-  test('finds loyalty members by phone, and none for the curious where the shop says so', async () => {
+  test('members are found by phone, and with `cashier_exact_only` no longer by a part of their name', async () => {
     const findMembers = async (q: string) =>
       (await posClient.get(`/api/pos/loyalty/search?q=${encodeURIComponent(q)}&page=1`)).body;
     expect((await findMembers('')).pages).toBe(2);

@@ -17,13 +17,13 @@ interface GoodsRow {
   service_fee: number;
 }
 
-/** Products as the tills know them; `where` is SQL over the view `goods`. */
+/** Products in the form that the tills get. `where` is the rest of an SQL query on the view `goods`. */
 export function findProducts(db: DatabaseSync, where = '', ...values: SQLInputValue[]): Product[] {
   const rows = db.prepare(`SELECT * FROM goods ${where}`).all(...values) as unknown as GoodsRow[];
   return rows.map((row) => toProduct(db, row));
 }
 
-/** The product with this barcode, or with this among its further codes. */
+/** The product with this barcode or with this additional code. */
 export function findProductByCode(db: DatabaseSync, code: string): Product | undefined {
   const where = 'WHERE barcode = ? OR id = (SELECT product_id FROM product_codes WHERE code = ?)';
   return findProducts(db, where, code, code)[0];
@@ -55,7 +55,7 @@ function toProduct(db: DatabaseSync, row: GoodsRow): Product {
   };
 }
 
-/** The whole composition of these bundles, or of all. */
+/** The components and gifts of these bundles, or of all bundles. */
 export function bundleItems(db: DatabaseSync, bundleIds?: number[]): BundleItem[] {
   const rows = db
     .prepare(
@@ -89,8 +89,8 @@ export interface StockLine {
 }
 
 /**
- * What leaves the stock with a line. A bundle takes its components: the fixed ones and those the cashier
- * chose, gifts only when he gave them.
+ * The goods that leave the stock when a line is sold. For a bundle these are its fixed components and what
+ * the cashier chose. Gifts count only if the cashier gave them.
  */
 export function stockPartsOfLine(
   db: DatabaseSync,
@@ -105,7 +105,7 @@ export function stockPartsOfLine(
   }));
 }
 
-/** Takes a line off the stock (times −1) or brings it back (times 1). */
+/** Takes the goods of a line out of the stock (`sign` −1) or puts them back (`sign` 1). */
 export function moveStock(db: DatabaseSync, line: StockLine, sign: 1 | -1): void {
   const updateStock = db.prepare(
     'UPDATE products SET stock_quantity = round(stock_quantity + ?, 3) WHERE id = ?',

@@ -13,7 +13,7 @@ beforeEach(async () => {
 });
 afterEach(() => shop.close());
 
-/** Two of milk, 960 ₸. */
+/** Sells two packs of milk for 960 ₸. */
 const sellMilk = (operation_id: string, changes: object = {}) =>
   posClient.post('/api/pos/sale', {
     operation_id,
@@ -30,7 +30,7 @@ const requestRefund = async (sale_id: number, quantity: number, operation_id?: s
 
 const readValue = (sql: string) => Object.values(shop.db.prepare(sql).get()!)[0];
 
-test('a sale is refunded once and by no more than it held, however the refund comes', async () => {
+test('a sale is refunded only once and for no more than was sold, online and by upload', async () => {
   const milkStock = () => Number(readValue('SELECT stock_quantity FROM products WHERE id = 1'));
   const before = milkStock();
   await sellMilk('A');
@@ -46,14 +46,14 @@ test('a sale is refunded once and by no more than it held, however the refund co
 test.each([
   ['half a tenge goes back upwards', 0.4, 55, 0.3, 17],
   ['a little less than half a tenge stays', 1.611, 690, 0.021, 14],
-])('%s, as at the till', async (_, quantity, price, back, total) => {
+])('a refund is rounded as on the till: %s', async (_, quantity, price, back, total) => {
   const paid = Math.round(quantity * price);
   const items = [{ product_id: 1, quantity, price, total: paid, discount: 0 }];
   await sellMilk('A', { items, received: paid, cash_amount: paid });
   expect(await requestRefund(1, back)).toMatchObject({ total });
 });
 
-test('a refund writes off what is still owed for its sale, and gives back what was repaid', async () => {
+test('a refund first lowers the open debt of its sale, and pays back only what was already repaid', async () => {
   shop.db.exec('UPDATE customers SET current_debt = 0 WHERE id = 2');
   for (const id of ['A', 'B'])
     await sellMilk(id, { payment_method: 'debt', customer_id: 2, received: 0, cash_amount: 0 });
@@ -62,7 +62,7 @@ test('a refund writes off what is still owed for its sale, and gives back what w
     ...payment,
     created_at: new Date().toISOString(),
   });
-  // The till says how many receipts the day had: a repayment is none.
+  // The repayment is in the list, but it is not counted as a receipt.
   const { body } = await posClient.get(
     `/api/pos/history?date=${shopDay(new Date().toISOString(), shop.settings())}`,
   );
@@ -72,7 +72,7 @@ test('a refund writes off what is still owed for its sale, and gives back what w
   expect(readValue('SELECT current_debt FROM customers WHERE id = 2')).toBe(0);
 });
 
-test('a sale whose answer was lost is found by the number on its paper', async () => {
+test('after a lost answer, a sale is found by the till’s own number on the printed receipt', async () => {
   await sellMilk('A');
   await posClient.post('/api/cashier-app/sync-sales', {
     sales: [{ local_id: 1, operation_id: 'A', receipt_number: 'OFF-7' }],

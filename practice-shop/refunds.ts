@@ -1,4 +1,4 @@
-/** One refund for each sale, whether it comes online or by upload. */
+/** Refunds. A sale can be refunded only once, online or by upload. */
 import type { DatabaseSync } from 'node:sqlite';
 import { roundToHundredths, roundToWholeTenge } from '../app/renderer/pos/lib/money.ts';
 import { refuse } from './http.ts';
@@ -9,7 +9,7 @@ import { changeDebt } from './sales.ts';
 export interface RefundSums {
   total: number;
   service_fee_amount: number;
-  /** What leaves the drawer. */
+  /** The money that is taken out of the drawer. */
   cash_amount: number;
   card_amount: number;
   from_debt: number;
@@ -37,7 +37,10 @@ interface NewRefund extends RefundSums {
   sent: object;
 }
 
-/** A till that got no answer sends the same refund again, online or by upload. */
+/**
+ * Finds a refund that is already booked. A till that got no answer sends the same refund
+ * again, online or by upload.
+ */
 export function knownRefundId(
   db: DatabaseSync,
   sent: { operation_id?: unknown; local_id?: unknown },
@@ -54,14 +57,15 @@ export function refundOfSale(db: DatabaseSync, saleId: number): BookedRefund | u
     | undefined;
 }
 
-/** The lines that come back, each with its returned quantity and its share of what it cost. */
+/** The returned lines, each with its returned quantity and its part of the price. */
 export function returnedLines(db: DatabaseSync, sale: SaleDetails, items: unknown): SoldLine[] {
   if (refundOfSale(db, sale.id)) refuse(400, 'По этому чеку уже оформлен возврат');
   if (!Array.isArray(items) || items.length === 0) refuse(400, 'Не выбраны товары для возврата');
   const remainingLines = new Set(sale.items);
   return items.map((item) => {
     const quantity = Number(item?.quantity);
-    // An uploaded refund knows no line, only the product and how much of it was sold.
+    // An uploaded refund does not contain the id of the line, only the product, the
+    // price and the sold quantity.
     const matchingLines = [...remainingLines].filter((line) =>
       item?.sale_item_id ? line.id === item.sale_item_id : line.product_id === item?.product_id,
     );
@@ -80,7 +84,10 @@ export function returnedLines(db: DatabaseSync, sale: SaleDetails, items: unknow
   });
 }
 
-/** Money goes back as it came; what is still owed for the sale is written off first. */
+/**
+ * A refund first cancels the debt that is still open for the sale. The rest goes back in the same way
+ * in which the customer paid.
+ */
 export function refundSums(sale: SaleDetails, lines: SoldLine[], openDebt: number): RefundSums {
   const sumTotals = (some: SoldLine[]) => some.reduce((all, line) => all + line.total, 0);
   const feeBase = sumTotals(lines.filter((line) => line.service_fee));
@@ -114,7 +121,7 @@ export function bookRefund(
   sale: SaleDetails,
   { lines, sent, ...refund }: NewRefund,
 ): number {
-  // The goods of a cancelled delivery have come back with its cancellation.
+  // The cancellation of a delivery has already put its goods back into the stock.
   const areGoodsBack = db
     .prepare(`SELECT 1 FROM delivery_orders WHERE sale_id = ? AND status = 'cancelled'`)
     .get(sale.id);
@@ -135,7 +142,10 @@ export function bookRefund(
   return Number(lastInsertRowid);
 }
 
-/** The member gets the refund's share of his spent bonuses again, and loses that of the earned ones. */
+/**
+ * Gives back a part of the spent bonuses and takes away a part of the earned bonuses. This part is the
+ * refund's share of the sale.
+ */
 function reverseBonuses(db: DatabaseSync, sale: SaleDetails, total: number): void {
   const loyalty = JSON.parse(sale.loyalty!);
   const share = sale.total > 0 ? total / sale.total : 1;

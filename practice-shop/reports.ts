@@ -6,8 +6,8 @@ export function jsonDigest(data: unknown): string {
 }
 
 /**
- * Keeps what the tills report, once. Their own row numbers repeat from till to till, so a row without a key
- * that holds everywhere is known by its whole content.
+ * Stores each report of a till only once. Two tills can use the same row numbers, so by default a row is
+ * recognised by its whole content.
  */
 export function storeReports(
   db: DatabaseSync,

@@ -22,7 +22,7 @@ import { terminalRoutes } from './endpoints/terminals.ts';
 import { uploadRoutes } from './endpoints/uploads.ts';
 import { createRouter, type Routes } from './http.ts';
 
-/** Each area with its own file. */
+/** One entry for each file in `endpoints/`. */
 const allRoutes: Routes[] = [
   officeRoutes,
   pairingRoutes,

@@ -1,4 +1,4 @@
-/** A booked sale with all that hangs on it, for the history and for its refund. */
+/** Reads a booked sale with all its details, for the history and for its refund. */
 import type { DatabaseSync } from 'node:sqlite';
 import type { ChosenComponent } from '../app/records/product.ts';
 import { refuse } from './http.ts';
@@ -47,7 +47,7 @@ export function readSaleDetails(db: DatabaseSync, id: unknown) {
   const bankName = (account: unknown) =>
     (db.prepare('SELECT name FROM bank_accounts WHERE id = ?').get(Number(account) || 0)?.name as string) ??
     null;
-  // The left part is the cash, unless that went to a second bank.
+  // In a mixed payment the left part is cash, or a payment to a second bank.
   const leftPart = row.payment_method === 'mixed' ? Math.min(row.total, row.received - row.change_amount) : 0;
   const amountsByMethod: Record<string, [number, number]> = {
     cash: [row.total, 0],

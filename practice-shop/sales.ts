@@ -12,7 +12,7 @@ export interface SalePayment {
   bank_account_id?: number | null;
 }
 
-/** A sale as the shop books it, whether it came online or by upload. */
+/** A sale as the shop books it, both online and by upload. */
 export interface NewSale {
   operation_id: string;
   local_number?: string | null;
@@ -31,11 +31,11 @@ export interface NewSale {
   received: number;
   change_amount: number;
   customer_id?: number | null;
-  /** The held receipt that was restored and then sold, by its number and its chain. */
+  /** The number and the chain id of the parked receipt from which this sale was made. */
   source_pending_receipt?: string | null;
   source_chain_id?: string | null;
   loyalty?: SaleLoyalty | null;
-  /** The whole record as it was sent, for whoever wants to know. */
+  /** The whole record as the till sent it. */
   sent: object;
 }
 
@@ -57,7 +57,9 @@ export interface BookedSale {
   loyalty: string | null;
 }
 
-/** The mark "#ofd" only asks for fiscalisation: with and without it the id names the same sale. */
+/**
+ * "#ofd" at the end of an id only asks for fiscalisation. With and without it, the id means the same sale.
+ */
 function operationKey(operationId: unknown): string {
   return String(operationId ?? '').replace(/#ofd$/, '');
 }
@@ -139,7 +141,7 @@ function bookSaleItem(db: DatabaseSync, saleId: number, item: SaleItem): void {
   moveStock(db, item, -1);
 }
 
-/** What customers owe; a repayment is a negative debt. */
+/** Changes a customer's debt. A repayment has a negative amount. */
 export function changeDebt(db: DatabaseSync, customerId: number | null | undefined, amount: number): void {
   const update = db
     .prepare('UPDATE customers SET current_debt = round(current_debt + ?, 2) WHERE id = ?')
@@ -176,7 +178,10 @@ function applyBonuses(
   };
 }
 
-/** Splits a receipt among the ways in which it was paid; a left part that went to a bank is no cash. */
+/**
+ * Returns the payments of a sale. In a mixed payment, the first part is cash, or a card payment if
+ * it went to a second bank.
+ */
 export function splitPayment(
   sale: { payment_method?: unknown; bank_account_id?: number | null; bank_account_id_left?: number | null },
   total: number,

@@ -1,7 +1,6 @@
 /**
- * The shop's data. Who changes a product changes the catalogue's revision and the product's time by that
- * alone: triggers see to it, so that no writer, a test with plain SQL included, can leave the tills with an
- * old catalogue.
+ * The shop's tables. Triggers note every change of a product in its `updated_at` and in the catalogue's
+ * revision. So the tills notice every change, also a change that a test makes with plain SQL.
  */
 const SQL_NOW = `strftime('%Y-%m-%dT%H:%M:%fZ', 'now')`;
 
@@ -204,7 +203,7 @@ CREATE TABLE reports (
 ) STRICT;
 `;
 
-/** Made after the first filling, which would only wake them for each of its rows. */
+/** Created after the first data are in the tables. Otherwise they would run for each of these rows. */
 export const triggers = `
 CREATE TRIGGER product_changed AFTER UPDATE OF
   name, barcode, ntin, price, unit, category_id, promotion_id,

@@ -9,7 +9,7 @@ import { fillSuppliers } from './goods/suppliers.ts';
 import { hashPin } from './pins.ts';
 import { saveSettings } from './settings.ts';
 
-/** The people of the shop with their PINs, which the shop prints for whoever tries the till. */
+/** The shop's staff. The shop prints their PINs when it starts, for users who try the till. */
 export const people = [
   { id: 1, username: 'aigerim', name: 'Айгерим Сулейменова', role: 'cashier', pin: '1111' },
   { id: 2, username: 'aliya', name: 'Алия Нурпеисова', role: 'cashier', pin: '2222' },
@@ -43,7 +43,10 @@ const memberNames =
 
 let pinHashes: (string | null)[] | undefined;
 
-/** Fills an empty shop. Products beyond those that the shop really sells are made up, for speed tests. */
+/**
+ * Fills an empty shop. If `productCount` is larger than the number of the shop's own products, invented
+ * products are added, for speed tests.
+ */
 export function fillShop(db: DatabaseSync, productCount: number): void {
   saveSettings(db, { token: randomBytes(24).toString('base64url') });
   const insertRegister = db.prepare('INSERT INTO registers (id, name) VALUES (?, ?)');
@@ -55,7 +58,7 @@ export function fillShop(db: DatabaseSync, productCount: number): void {
 }
 
 function fillPeople(db: DatabaseSync): void {
-  // Slow by design; once for all shops of a process is enough.
+  // Hashing is slow on purpose, so the PINs are hashed only once for all shops of a process.
   pinHashes ??= people.map(({ pin }) => (pin ? hashPin(pin) : null));
   const insertPerson = db.prepare(
     'INSERT INTO people (id, username, name, role, pin_hash) VALUES (?, ?, ?, ?, ?)',

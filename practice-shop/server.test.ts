@@ -16,7 +16,8 @@ test('the shop sells about 300 products, each with a valid code', () => {
   expect(products.length).toBeGreaterThan(280);
   for (const { name, barcode, price, is_universal } of products) {
     const code = String(barcode);
-    // The weights of a short code are those of its end.
+    // The check digit is computed from the end of the code, so a short code is
+    // filled with zeros at the front.
     const paddedCode = code.padStart(13, '0');
     const valid = code.length === 7 ? code.startsWith('27') : ean13(paddedCode.slice(0, 12)) === paddedCode;
     expect(valid && (is_universal || Number(price) > 0), String(name)).toBeTruthy();
@@ -24,7 +25,7 @@ test('the shop sells about 300 products, each with a valid code', () => {
 });
 
 describe('pairing', () => {
-  test('a code binds its register once and names what the till needs to connect', async () => {
+  test('a pairing code works once, and its answer has all that the till needs to connect', async () => {
     const code = shop.pairingCode(2);
     const { body: paired, headers } = await tillClient.post('/api/cashier-app/pair', {
       code,
@@ -42,7 +43,7 @@ describe('pairing', () => {
     expect(refused).toMatchObject({ status: 401, body: { success: false } });
   });
 
-  test('without the right shop headers nothing is told', async () => {
+  test('a request without the right shop headers is refused', async () => {
     const stranger = createClient(shop);
     for (const header of ['x-shop-code', 'x-cashier-token', 'x-store-id']) {
       const kept = stranger.headers[header]!;
@@ -54,7 +55,7 @@ describe('pairing', () => {
 });
 
 describe('signing in', () => {
-  test('takes the right PIN only, and the session opens the POS page until it is ended', async () => {
+  test('only the right PIN starts a session, and the session opens the POS page until it ends', async () => {
     const login = { cashier_id: 2, pin: '1111', cash_register_id: 1 };
     expect(await tillClient.post('/api/cashier-app/login', login)).toMatchObject({ status: 401 });
     const id = await tillClient.signIn(2);
@@ -77,7 +78,7 @@ describe('signing in', () => {
   });
 });
 
-test('misbehaves as often as asked, and records what it then does not confirm', async () => {
+test('a fault hits as many requests as ordered, and a repayment with a lost answer is still booked', async () => {
   const payment = { local_id: 'D1', customer_id: 1, amount: 100, payment_method: 'cash', cashier_id: 1 };
   const path = '/api/cashier-app/sync-debt-payment';
   const sendRepayment = () => tillClient.post(path, { ...payment, created_at: new Date().toISOString() });
@@ -106,7 +107,7 @@ test('misbehaves as often as asked, and records what it then does not confirm', 
   expect((await sendRepayment()).status).toBe(200);
 });
 
-test('a shop in another process is told the same over its control requests, as JSON only', async () => {
+test('control requests order faults and change settings, but only if they are sent as JSON', async () => {
   const sendControl = (action: string, sent: object, type = 'application/json') =>
     fetch(`${shop.url}/practice/${action}`, {
       method: 'POST',
@@ -126,7 +127,7 @@ test('a shop in another process is told the same over its control requests, as J
   expect((await tillClient.get('/practice/records/nothing')).status).toBe(404);
 });
 
-test('pages are served to whoever may see them, and no file beside them', async () => {
+test('the POS page and its requests need a session, and files outside the static folder are not served', async () => {
   const browser = createClient(shop);
   expect((await browser.get('/pos')).headers.get('location')).toBe('/login');
   const login = { cashier_id: 1, pin: '1111', cash_register_id: 3 };

@@ -16,53 +16,56 @@ import { readSettings, type Settings, saveSettings } from './settings.ts';
 import { runInTransaction } from './transaction.ts';
 
 export interface ShopOptions {
-  /** Where the shop keeps its data; in memory when not given. */
+  /** The file for the shop's data. Without it, the data are only in memory. */
   dataPath?: string;
-  /** 0, or nothing: a free one. */
+  /** With 0, or without a value, the shop takes a free port. */
   port?: number;
-  /** How many products the shop sells; it never has fewer than the 300 or so of its own. */
+  /** How many products the shop sells. It always has at least its own products, about 300. */
   products?: number;
   settings?: Partial<Settings>;
 }
 
 const gzipBuffer = promisify(gzip);
 
-/** A request that the shop received, as tests count them. */
+/** A request that the shop received. Tests read and count these entries. */
 interface RequestLogEntry {
   method: string;
   path: string;
   query: string;
-  /** 0 while unanswered, and for good when the answer was withheld. */
+  /** 0 until the answer is sent. It stays 0 if a fault held the answer back. */
   status: number;
 }
 
 export interface Shop {
   /** "http://127.0.0.1:PORT" */
   url: string;
-  /** The shop's data, to read back what it recorded or to change what it sells. */
+  /** The shop's database, to read what was recorded or to change what the shop sells. */
   db: DatabaseSync;
-  /** Where the built pages lie. */
+  /** The folder of the built pages. */
   pages: string;
   requests: RequestLogEntry[];
   settings(): Settings;
   change(settings: Partial<Settings>): void;
-  /** The code that pairs a till with this register (1, 2 or 3) now. */
+  /** The current code that pairs a till with this register (1, 2 or 3). */
   pairingCode(registerId?: number): string;
   misbehave(misbehaviour: Misbehaviour): void;
-  /** Ends the misbehaviour asked for with this path, or all of it. */
+  /** Ends the faults that were ordered for this path, or all faults. */
   behave(path?: string): void;
-  /** Ends all sessions, or those of one cashier, as an administrator may at any moment. */
+  /** Ends all sessions, or the sessions of one cashier. An administrator can do this at any moment. */
   endSessions(cashierId?: number): void;
-  /** Pulls the plug: open connections break and new ones are refused, until `plugIn`. */
+  /** Breaks open connections and refuses new ones until `plugIn`. */
   unplug(): Promise<void>;
-  /** Back at the same address with the same data. */
+  /** Accepts connections again, at the same address and with the same data. */
   plugIn(): Promise<void>;
-  /** Pages that are no part of a shop's server: neither faults nor the log touch them. `end` runs at `close`. */
+  /**
+   * Adds pages that a real shop's server does not have. They get no faults and are not in
+   * `requests`. `end` runs at `close`.
+   */
   add(routes: Routes, end: () => Promise<unknown>): void;
   close(): Promise<void>;
 }
 
-/** The data file has other tables than this shop. Practice data are not worth a migration. */
+/** The data file has other tables than this version of the shop. Practice data are not worth a migration. */
 export class OtherVersionError extends Error {}
 
 export async function createShop(options: ShopOptions = {}): Promise<Shop> {
@@ -95,7 +98,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
         const route = find(method, path);
         if (!route) return jsonAnswer({ success: false, error: 'Не найдено' }, 404);
         const call = { db, pages, path, params: route.params, query, headers, body, origin };
-        // A refused or failed request leaves nothing behind.
+        // If the request is refused or fails, its changes in the database are undone.
         return runInTransaction(db, () => route.handler(call));
       });
 
@@ -114,7 +117,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
 
   const server = createServer((request, response) => {
     serveRequest(request, response).catch((error) => {
-      // Who has hung up in the middle of his request needs no answer.
+      // A client that has closed its connection during the request needs no answer.
       if (!response.headersSent && !request.socket.destroyed) sendAnswer(response, errorAnswer(error));
     });
   });
@@ -170,10 +173,10 @@ function openShopData(path: string, products: number): DatabaseSync {
   return db;
 }
 
-/** Refusals and mistakes are answers too, so that a fault can spoil them like any other. */
+/** Turns refusals and errors into answers too, so that a fault can spoil them like any other answer. */
 async function answerSafely(handle: () => object): Promise<Answer> {
   try {
-    // Only who asks a card terminal answers later, and outside of any transaction.
+    // Only requests to a card terminal return a promise. Its work continues after the transaction has ended.
     const result = await handle();
     return result instanceof Answer ? result : jsonAnswer(result);
   } catch (error) {
@@ -187,7 +190,7 @@ function errorAnswer(error: unknown): Answer {
   return jsonAnswer({ success: false, error: 'Ошибка сервера' }, 500);
 }
 
-/** A catalogue travels packed, as from any real server. */
+/** Long answers such as the catalogue are compressed, as on any real server. */
 async function sendAnswer(response: ServerResponse, { status, headers, body }: Answer): Promise<void> {
   if (body.length < 100_000 || !response.req.headers['accept-encoding']?.includes('gzip')) {
     response.writeHead(status, headers).end(body);

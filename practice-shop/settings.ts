@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 
-/** What the shop's administrator decides, under the names that the tills know. */
+/** The settings that the shop's administrator can change, with the names that the tills know. */
 export const defaultSettings = {
   shop_name: 'Магазин «Достық»',
   shop_code: 'dostyk',
@@ -22,7 +22,7 @@ export const defaultSettings = {
   universal_product_enabled: true,
   universal_product_id: null as number | null,
 
-  /** Only the online POS page is told of these. */
+  /** Only the online POS page gets the settings of this block. */
   quick_add_product_enabled: true,
   pos_allow_price_edit: false,
   pos_allow_discount: true,
@@ -52,7 +52,7 @@ export const defaultSettings = {
     default_bonus_percent: 3,
   },
 
-  /** What stands on receipts, and the printer settings that a new till starts from. */
+  /** The texts on receipts, and the printer settings with which a new till starts. */
   paper: {
     shop_address: 'г. Алматы, ул. Абая, 52',
     shop_bin: '820714300518',
@@ -66,7 +66,10 @@ export const defaultSettings = {
     right_padding: 2,
   },
 
-  /** How the tills watch the link and synchronise; null leaves them to their own numbers. */
+  /**
+   * How the tills check the connection (`conn`) and synchronise (`sync`). With null
+   * they use their own values.
+   */
   conn: {
     fail_step_ms: 2000,
     online_hold_ms: 0,
@@ -75,15 +78,15 @@ export const defaultSettings = {
     doubt_probe: true,
   } as Record<string, unknown> | null,
   sync: { bundle: true, full_every_ms: 600_000 } as Record<string, unknown> | null,
-  /** Switches of the POS page's newer behaviours; only those named here as false are off. */
+  /** Switches for newer functions of the POS page. Only functions that are false here are off. */
   flags: {} as Record<string, unknown>,
-  /** Tills below this version are told to update; empty, none is. */
+  /** Tills with an older version are told to update. If it is empty, no till is told so. */
   min_cashier_version: '',
-  /** How often new pages were released at the counter; they say so in a corner. */
+  /** How often new pages were released on the counter. The pages show this number in a corner. */
   page_release: 0,
   /** Whether the fiscal operator answers. */
   ofd_reachable: true,
-  /** An address that the tills are told to move to. */
+  /** A new server address, which the tills are told to use. */
   server_url: null as string | null,
 };
 

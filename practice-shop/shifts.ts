@@ -15,7 +15,7 @@ const SELECT_SHIFTS = `SELECT shifts.id, cashier_id, people.name AS cashier_name
     registers.name AS register_name, opened_at, opening_cash
   FROM shifts JOIN people ON people.id = cashier_id JOIN registers ON registers.id = register_id`;
 
-/** `at`: for a record of that time, whose shift may be closed by now. */
+/** With `at`, also finds a shift that was closed after that time, for a record that arrives late. */
 export function findOpenShift(
   db: DatabaseSync,
   owner: { cashier: number } | { register: number },
@@ -26,7 +26,10 @@ export function findOpenShift(
   return (db.prepare(sql).get(id, at) as Shift | undefined) ?? null;
 }
 
-/** One open shift a cashier and one a register: money of two people never lies in one drawer. */
+/**
+ * A cashier can have only one open shift, and a register too. So the money of two cashiers is
+ * never in the same drawer.
+ */
 export function openShift(
   db: DatabaseSync,
   { cashier, register, cash = 0, at }: { cashier: number; register: number; cash?: number; at?: string },
@@ -48,8 +51,9 @@ export function openShift(
 }
 
 /**
- * The shift that a record made without the server belongs to: its money lay in the drawer of its register then.
- * When there was none, the day began without the server, and the shift opens now.
+ * Finds the shift for a record that was made offline: the shift that was open on its register at that
+ * time, because the money is in that drawer, or else the cashier's shift. Without any, the day began
+ * offline, and the shift is opened now.
  */
 export function shiftForUpload(
   db: DatabaseSync,

@@ -1,6 +1,6 @@
 import type { Settings } from './settings.ts';
 
-/** "HH:MM" by the shop's clock, wherever this computer stands. */
+/** "HH:MM" in the shop's time zone. The time zone of this computer does not matter. */
 export function shopTime(moment: string | number, { timezone }: Pick<Settings, 'timezone'>): string {
   return new Date(moment).toLocaleTimeString('ru-RU', {
     timeZone: timezone,
@@ -19,7 +19,10 @@ export function shopDay(moment: string, { timezone }: Pick<Settings, 'timezone'>
   return new Date(moment).toLocaleDateString('sv-SE', { timeZone: timezone });
 }
 
-/** Epoch milliseconds of "2026-12-26 14:05" on the shop's clock; NaN for any other text. */
+/**
+ * Turns "2026-12-26 14:05" in the shop's time zone into milliseconds since 1970.
+ * Returns NaN for any other text.
+ */
 export function parseShopTime(text: string, { timezone }: Pick<Settings, 'timezone'>): number {
   const asUtc = (clock: string) => Date.parse(`${clock.replace(' ', 'T')}Z`);
   const guess = /^\d{4}-\d\d-\d\d \d\d:\d\d$/.test(text) ? asUtc(text) : Number.NaN;

@@ -1,4 +1,7 @@
-/** The shop's card terminals, and its own way to a Kaspi one for the tills that stand in a browser. */
+/**
+ * The shop's card terminals. For a till that runs in a browser, the shop itself sends the
+ * requests to a Kaspi terminal.
+ */
 import type { DatabaseSync } from 'node:sqlite';
 import { kaspiRequest } from '../app/devices/terminals/kaspi.ts';
 import type { UnknownRecord } from '../app/records/result.ts';
@@ -26,7 +29,7 @@ export function findTerminal(db: DatabaseSync, id: unknown): TerminalRecord {
   );
 }
 
-/** A renewal may come without a new refresh token. */
+/** If a renewal brings no new refresh token, the old one stays. */
 export function saveRegistration(
   db: DatabaseSync,
   id: number,
@@ -53,7 +56,10 @@ export function saveRegistration(
   );
 }
 
-/** Renews a token that the terminal refuses. */
+/**
+ * Sends a request to a Kaspi terminal. If the token has expired, it is renewed, and
+ * the request is sent again.
+ */
 export async function sendToKaspi(
   db: DatabaseSync,
   id: unknown,
@@ -61,7 +67,7 @@ export async function sendToKaspi(
   params?: UnknownRecord,
 ): Promise<KaspiAnswer> {
   const terminal = findTerminal(db, id);
-  // A practice shop must not move real money, nor be a way into the network around it.
+  // A practice shop must not move real money, and must not give access to other devices in the network.
   if (!terminal.ip_address?.startsWith('127.')) return { error: 'Не удалось подключиться к терминалу.' };
   const answer = await kaspiRequest(terminal, path, params);
   const isExpired =

@@ -10,7 +10,9 @@ beforeEach(async () => {
 });
 afterEach(() => shop.close());
 
-/** Times count in milliseconds; what happens within one belongs to both deltas that meet there. */
+/**
+ * Times have milliseconds. A change in the same millisecond as a sync would be in two incremental answers.
+ */
 const waitForNextMoment = () => new Promise((done) => setTimeout(done, 2));
 const API_PATH = '/api/cashier-app';
 const productId = (name: string) =>
@@ -19,7 +21,7 @@ const productStock = (name: string) =>
   shop.db.prepare('SELECT stock FROM goods WHERE name = ?').get(name)!.stock as number;
 
 describe('catalogue', () => {
-  test('the hash moves with every change that a till must fetch, and only with those', async () => {
+  test('the hash changes with everything that a till must download again, and with nothing else', async () => {
     const catalogueHash = async () => (await tillClient.get(`${API_PATH}/products/hash`)).body.hash;
     const catalogueMark = async () =>
       (await tillClient.post(`${API_PATH}/sync-bundle`)).body.refs.products.mark;
@@ -44,7 +46,7 @@ describe('catalogue', () => {
     expect(await catalogueHash()).not.toBe(last);
   });
 
-  test('a delta from the mark of the whole catalogue brings what changed and the ids that are left', async () => {
+  test('an incremental answer has the changed products and the ids of all products that still exist', async () => {
     const whole = (await tillClient.get(`${API_PATH}/products`)).body;
     expect(whole).toMatchObject({ success: true, timezone: 'Asia/Almaty' });
     expect(whole.bundle_choices[0]).toMatchObject({ choice_count: 1, exact_count: true });
@@ -69,7 +71,7 @@ describe('catalogue', () => {
     });
   });
 
-  test('stock comes as a delta, with the bundles whose components moved', async () => {
+  test('an incremental answer has the changed stock, also of bundles with a changed component', async () => {
     const whole = (await tillClient.get(`${API_PATH}/stock`)).body;
     const products = shop.db.prepare('SELECT id FROM products').all();
     expect([whole.incremental, whole.stock.length]).toEqual([false, products.length]);
@@ -85,7 +87,7 @@ describe('catalogue', () => {
   });
 });
 
-test('the reference bundle sends a list again only when its mark is no longer the one known', async () => {
+test('a reference list is sent again only after it has changed', async () => {
   const requestLists = async (known = {}) =>
     (await tillClient.post(`${API_PATH}/sync-bundle`, { known, cashier_id: 1, register_id: 1 })).body.refs;
   const first = await requestLists();
@@ -136,7 +138,7 @@ describe('uploads', () => {
     (await tillClient.post(`${API_PATH}/sync-sales`, { sales })).body;
   const countRows = (table: string) => shop.db.prepare(`SELECT count(*) AS count FROM ${table}`).get()!.count;
 
-  test('a sale is booked once, with or without its "#ofd", and opens the day that began without the shop', async () => {
+  test('a sale that is uploaded twice is booked once, also with "#ofd" in its id, and opens a shift that began offline', async () => {
     const before = productStock('Молоко 2,5%, 1 л');
     const first = await uploadSales(offlineSale());
     expect(first).toMatchObject({ success: true, synced: [{ local_id: 1, server_id: 1 }], errors: [] });
@@ -154,7 +156,7 @@ describe('uploads', () => {
     ]);
   });
 
-  test('what comes after its shift belongs to it all the same, whoever has the next one', async () => {
+  test('records that arrive late belong to the shift in which they were made', async () => {
     const shifts = shop.db.prepare(
       'INSERT INTO shifts (cashier_id, register_id, opened_at, opening_cash, closed_at) VALUES (?, 2, ?, 0, ?)',
     );
@@ -174,7 +176,7 @@ describe('uploads', () => {
     expect(['sales', 'refunds', 'debt_payments'].map(shiftIds)).toEqual([[first, first], [first], [first]]);
   });
 
-  test('a sale that can never be booked is refused for good and holds up no other', async () => {
+  test('a sale that can never be booked is refused for good and does not stop the others', async () => {
     const answer = await uploadSales(
       offlineSale({ local_id: 1, cashier_id: 99 }),
       offlineSale({ local_id: 2, operation_id: 'OP-2' }),
@@ -188,7 +190,7 @@ describe('uploads', () => {
     expect([countRows('sales'), countRows('sale_items')]).toEqual([1, 1]);
   });
 
-  test('a bundle takes its components, and its refund by the local receipt number brings them back once', async () => {
+  test('a sold bundle takes its components from the stock, and its refund puts them back once', async () => {
     const parts = ['Самса с мясом', 'Айран 2,5%, 0,5 л', 'Булочка с маком'];
     const before = parts.map(productStock);
     const lunch = {
@@ -223,7 +225,7 @@ describe('uploads', () => {
     expect(shop.db.prepare('SELECT refunded FROM sale_items').all()).toEqual([{ refunded: 1 }]);
   });
 
-  test('logs are kept once, though the row numbers of two tills are the same', async () => {
+  test('each log entry is stored once, although two tills use the same row numbers', async () => {
     const item = { local_id: 1, product_id: 1, created_at: '2026-12-26T06:00:00.000Z', register_id: 1 };
     for (const items of [[item], [item], [{ ...item, register_id: 2 }]]) {
       const answer = (await tillClient.post(`${API_PATH}/sync-cancelled-items`, { items })).body;

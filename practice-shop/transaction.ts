@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 
-/** Whatever the work wrote stays only when it ends well. Works inside another such work too. */
+/** Keeps the changes of `work` only if it succeeds. Calls can be nested. */
 export function runInTransaction<Result>(db: DatabaseSync, work: () => Result): Result {
   db.exec('SAVEPOINT work');
   try {

@@ -1,6 +1,6 @@
 /**
- * Builds the pages once for all test files of a run. Another run, or a till, may be reading them: while nothing has
- * changed, they stay as they are.
+ * Builds the pages once for all test files of a run. Pages that have not changed are not written again,
+ * because another run or a till may be reading them.
  */
 import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';

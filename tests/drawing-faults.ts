@@ -1,4 +1,4 @@
-/** Looks at a page as it is drawn, and tells what nobody could read or would misread. */
+/** Looks for faults in a drawn page: texts that nobody can read, or that a user would misread. */
 import type { Page } from 'playwright-core';
 
 const SCREEN_SIZES = [
@@ -6,12 +6,12 @@ const SCREEN_SIZES = [
   [1920, 1080],
 ] as const;
 
-/** On a small and a large screen. */
+/** Checks the page on a small and on a large screen. */
 export async function findDrawingFaults(page: Page): Promise<string[]> {
   const found: string[] = [];
   for (const [width, height] of SCREEN_SIZES) {
     await page.setViewportSize({ width, height });
-    // What is fitted to the screen is fitted anew.
+    // Give the page time to adapt to the new size.
     await page.clock.runFor(400);
     found.push(...(await page.evaluate<string[]>(FIND_FAULTS_SCRIPT)).map((fault) => `${width}: ${fault}`));
   }

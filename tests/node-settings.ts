@@ -1,9 +1,10 @@
 import { join } from 'node:path';
 
 /**
- * Node.js reads TypeScript with WebAssembly, in every thread anew. Where many threads come and go, as the tests'
- * databases do, its clearing away of that code now and then ends the whole process ("jit_page.has_value()").
- * So nothing is cleared away, and the threads take their files from the cache.
+ * Node.js reads TypeScript with WebAssembly, separately in every thread. If many threads start
+ * and end, as the tests' databases do, the clean-up of this code sometimes crashes the whole
+ * process ("jit_page.has_value()"). So the clean-up is switched off, and the threads read
+ * compiled files from a cache.
  */
 export const nodeSettings = {
   execArgv: ['--no-wasm-code-gc'],

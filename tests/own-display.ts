@@ -1,4 +1,7 @@
-/** Windows on one display take the focus from each other. With a display each, test files run side by side. */
+/**
+ * Gives each test file its own display, so that the files can run at the same time. Windows on one display
+ * would take the focus from each other.
+ */
 import { afterAll } from 'vitest';
 import { startDisplay } from '../scripts/display.mjs';
 

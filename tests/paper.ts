@@ -1,4 +1,4 @@
-/** Looking at what the practice printer has printed. */
+/** Functions that read what the practice printer has printed. */
 import { writeFileSync } from 'node:fs';
 import jsqr from 'jsqr';
 import type { Page } from 'playwright-core';
@@ -8,14 +8,17 @@ import { pngOf } from '../practice-shop/counter/printer/pictures.ts';
 export const isBlack = ({ width, rows }: Picture, x: number, y: number) =>
   Boolean(rows[(y * width + x) >> 3]! & (0x80 >> (x & 7)));
 
-/** What a customer's telephone reads from the paper. Only its end is searched, where the code stands. */
+/**
+ * Reads the QR code like a customer's phone. Only the end of the paper is searched,
+ * because the code is there.
+ */
 export function qrCodeOn(paper: Picture, lastRows = 1200): string | undefined {
   const { width } = paper;
   const height = Math.min(paper.height, lastRows);
   const pixels = new Uint32Array(width * height).map((_, at) =>
     isBlack(paper, at % width, paper.height - height + Math.floor(at / width)) ? 0xff000000 : 0xffffffff,
   );
-  // The package's types and its file disagree on where the function lies.
+  // The package's types say that the function is in `default`, but its file may export the function itself.
   const decodeQr = jsqr.default ?? jsqr;
   return decodeQr(new Uint8ClampedArray(pixels.buffer), width, height, { inversionAttempts: 'dontInvert' })
     ?.data;
@@ -24,15 +27,18 @@ export function qrCodeOn(paper: Picture, lastRows = 1200): string | undefined {
 export const savePaper = (paper: Picture, file: string) => writeFileSync(file, pngOf(paper));
 
 type InkDots = [x: number, y: number][];
-/** The size (1 or 2) and the weight in which a letter can stand on a paper that was drawn dot by dot. */
+/** The sizes (1 or 2) and weights that letters can have on a paper that was printed as a picture. */
 const LETTER_STYLES = [1, 2].flatMap((size) => [400, 700].map((weight) => ({ size, weight })));
-/** The room of a letter of size 1. */
+/** The space of one letter of size 1, in dots. */
 const LETTER_CELL = { width: 12, height: 26, baseline: 20 };
 
-/** The letters of these words in the receipts' font, as dots, for each of the looks. */
+/**
+ * Draws the letters of these words in the receipts' font. Returns the dots of each letter,
+ * in every size and weight.
+ */
 export async function drawLetters(page: Page, words: string[]): Promise<Map<string, InkDots[]>> {
   const letters = [...new Set(words.join(''))];
-  // Each letter has a free cell on both sides.
+  // Each letter has the space of one letter free on both sides.
   const drawn =
     await page.evaluate<string>(`JSON.stringify(${JSON.stringify(LETTER_STYLES)}.map(({ size, weight }) => {
     const letters = ${JSON.stringify(letters)};
@@ -57,7 +63,10 @@ export async function drawLetters(page: Page, words: string[]): Promise<Map<stri
   return new Map(letters.map((letter, at) => [letter, looks.map((ink) => ink[at]!)]));
 }
 
-/** The words that don't stand on the paper, read from its top to its end. What was read once is taken off it. */
+/**
+ * Returns the words that are not on the paper. The search goes from the top to the end, and a found word is
+ * erased, so that it counts only once.
+ */
 export function missingWords(paper: Picture, words: string[], letters: Map<string, InkDots[]>): string[] {
   const { width, height } = paper;
   const dots = Uint8Array.from({ length: width * height }, (_, at) =>
@@ -65,7 +74,7 @@ export function missingWords(paper: Picture, words: string[], letters: Map<strin
   );
   let lastRow = 0;
 
-  /** A word has a free cell on both sides, so none is a part of a longer one. */
+  /** A word has the space of one letter free on both sides. So a part of a longer word does not count. */
   function stylesOfWord(word: string) {
     return LETTER_STYLES.map(({ size }, look) => ({
       wide: (word.length + 2) * LETTER_CELL.width * size,
@@ -85,7 +94,8 @@ export function missingWords(paper: Picture, words: string[], letters: Map<strin
 
   function findAndEraseWord(word: string): boolean {
     const looks = stylesOfWord(word);
-    // A large sum and the small words before it have one baseline, not one top.
+    // Begin a little above the last word. On one line, a large sum and small words have the same
+    // baseline, but not the same top.
     for (let top = Math.max(0, lastRow - LETTER_CELL.height); top < height; top++) {
       for (const look of looks) {
         for (let from = top * width; from + look.wide <= (top + 1) * width; from++) {

@@ -10,31 +10,37 @@ import type { Shop } from '../practice-shop/server.ts';
 
 const root = resolve(import.meta.dirname, '..');
 
-/** A till's machine: what it keeps between its starts. `TORVEL_KEEP=1` leaves it there to look at. */
+/**
+ * The data and the devices of a till, which stay between its starts. `TORVEL_KEEP=1` keeps the data after the
+ * test, so that a developer can look at them.
+ */
 export interface Machine {
   userDataPath: string;
-  /** How its till finds the devices. */
+  /** The environment variables by which the till finds the devices. */
   env: Record<string, string>;
   remove(): void;
 }
 
-/** The whole program in its real window; `page` is the page that stands in it, whichever that is. */
+/** The whole program in its real window. `page` is whatever page the window shows. */
 export interface Till {
   page: Page;
   process: ChildProcess;
-  /** Like the window's own cross. */
+  /** Closes the window, like its close button. */
   close(): Promise<void>;
   kill(): Promise<void>;
 }
 
-/** A new machine that knows where its shop is, as after typing the address, and has the counter's devices. */
+/**
+ * A new machine that knows the address of its shop, as if a user had typed it, and has the counter's devices.
+ */
 export async function newMachine(shop: Shop, counter?: Counter): Promise<Machine> {
   const userDataPath = mkdtempSync(join(tmpdir(), 'till-'));
   const store = createConfigStore({ userDataPath, protection: await systemProtection(userDataPath) });
   store.save({ ...store.load(), ...counter?.config, server_url: shop.url });
   return {
     userDataPath,
-    // Without a counter nobody listens there: no test may print on this computer's real printer.
+    // Without a counter nothing listens at this address. So no test prints on a real
+    // printer of this computer.
     env: {
       TORVEL_CUPS: '127.0.0.1:1',
       TORVEL_UPDATE_BASES: '',
@@ -79,7 +85,7 @@ export async function startTill({ userDataPath, env }: Machine): Promise<Till> {
 const debugPortFile = (userDataPath: string, profile = 'browser') =>
   join(userDataPath, profile, 'DevToolsActivePort');
 
-/** The page in the window that a till opens or has just opened. */
+/** Waits until a till has a window, and returns its page. */
 export async function windowOf(
   userDataPath: string,
   hasEnded = () => false,

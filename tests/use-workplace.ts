@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach } from 'vitest';
 import { Workplace, type WorkplaceOptions } from './workplace.ts';
 
-/** One workplace for the tests of a file, or of a `describe`. */
+/** Opens one workplace for all tests of a file, or of a `describe`. */
 export function useWorkplace(options?: WorkplaceOptions): Workplace {
   const workplace = new Workplace();
   let firstTest: string | undefined;

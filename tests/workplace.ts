@@ -1,4 +1,4 @@
-/** A cashier's whole workplace, for the tests and the benches: a practice shop, a machine and the till on it. */
+/** A cashier's whole workplace, for tests and benchmarks: a practice shop, a machine, and the till on it. */
 import type { Page } from 'playwright-core';
 import { type Counter, openCounter } from '../practice-shop/counter/counter.ts';
 import { createShop, type Shop, type ShopOptions } from '../practice-shop/server.ts';
@@ -6,18 +6,21 @@ import { type CashierActions, cashierAt } from './road/cashier.ts';
 import { type Machine, newMachine, startTill, type Till } from './till.ts';
 
 export interface WorkplaceOptions extends Pick<ShopOptions, 'products' | 'settings'> {
-  /** With the practice devices. Without them a print fails at once. */
+  /** Adds the practice devices. Without them a print fails at once. */
   counter?: boolean;
-  /** What the shop has done before the till first starts. */
+  /** Changes the shop before the till starts for the first time. */
   prepare?(workplace: Workplace): void;
-  /** How far the till is brought; `started` unless told otherwise. */
+  /** The state of the till when the tests begin. By default it is `started`. */
   till?: 'off' | 'started' | 'paired' | 'signed in';
 }
 
-/** Rules by which a till notices soon that its line is gone or back: a test need not wait as long as a shop does. */
+/**
+ * Settings with which a till notices sooner that its connection is gone or back. A shop waits
+ * longer than a test should.
+ */
 export const QUICK_LINK = { fail_step_ms: 1000, upload_on_first_ok: true, doubt_probe: true };
 
-/** Its parts are there between `open` and `close`; `till`, `page` and `cashier` are those of the latest start. */
+/** The parts exist between `open` and `close`. `till`, `page` and `cashier` belong to the latest start. */
 export class Workplace {
   shop!: Shop;
   counter!: Counter;
@@ -39,7 +42,8 @@ export class Workplace {
     settings,
     products,
   }: WorkplaceOptions = {}): Promise<void> {
-    // A till stands in its shop: elsewhere the two would have different days for some hours.
+    // The shop has the time zone of this computer. Otherwise the till and the shop would have
+    // different dates for some hours.
     const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
     this.shop = await createShop({ products, settings: { timezone: timeZone, ...settings } });
     if (counter) this.counter = await openCounter(this.shop);
@@ -52,12 +56,12 @@ export class Workplace {
     if (till === 'signed in') await this.cashier.signIn();
   }
 
-  /** The program once more, on the same machine. */
+  /** Starts the program on this machine, for the first time or again. */
   async start(env: Machine['env'] = {}): Promise<void> {
     this.till = await startTill({ ...this.machine, env: { ...this.machine.env, ...env } });
   }
 
-  /** Also after an `open` that failed halfway. */
+  /** Also works after an `open` that failed halfway. */
   async close(): Promise<void> {
     await this.till?.kill();
     await this.shop?.close();

@@ -1,4 +1,7 @@
-/** A serial cable made of a pseudo-terminal: a till opens `path` as it would a COM port. Windows has none. */
+/**
+ * A serial cable for practice devices. It is a pseudo-terminal, and the till opens its `path` like a COM
+ * port. Windows has no pseudo-terminals.
+ */
 import { closeSync, constants, mkdtempSync, openSync, rmSync, symlinkSync, writeSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -12,7 +15,7 @@ export type Cable = ReturnType<typeof createCable>;
 /** Larger than any system's `struct termios`. */
 const TERMIOS_BYTES = 256;
 
-/** The speeds that `termios` names by a number of its own. */
+/** Speeds in bits per second, by their code in `termios`. */
 const SPEED_BY_CODE: Record<number, number> = {
   11: 2400,
   12: 4800,
@@ -22,7 +25,7 @@ const SPEED_BY_CODE: Record<number, number> = {
   4097: 57600,
   4098: 115200,
 };
-/** Where they lie in it: some bits of its third word. */
+/** Where `termios` has the code of the speed: in some bits of its third 32-bit word. */
 const SPEED_FIELD = { offset: 8, bits: 0o10017 };
 
 function portSpeed(port: number): number | undefined {
@@ -37,7 +40,8 @@ function openPseudoTerminal(): { device: number; port: number; name: string } {
   const device = openSync('/dev/ptmx', flags);
   libc.func('int unlockpt(int fd)')(device);
   const name: string = libc.func('const char *ptsname(int fd)')(device);
-  // Held open here too: the device's end fails to read while nobody has the port.
+  // Keep the till's end open here too. Otherwise reading from `device` fails while the
+  // till has the port closed.
   const port = openSync(name, flags);
   const mode = Buffer.alloc(TERMIOS_BYTES);
   libc.func('int tcgetattr(int fd, void *mode)')(port, mode);
@@ -46,7 +50,10 @@ function openPseudoTerminal(): { device: number; port: number; name: string } {
   return { device, port, name };
 }
 
-/** `onData` gets what the till sends. The cable is plugged in at once, and keeps its path when it is plugged in again. */
+/**
+ * `onData` gets the bytes from the till. The cable is plugged in at the start, and its path stays the same
+ * after `unplug` and `plugIn`.
+ */
 export function createCable(onData: (bytes: Buffer) => void = () => {}, givenPath?: string) {
   const path = givenPath ?? join(mkdtempSync(join(tmpdir(), 'cable-')), 'tty');
   let connection: { device: number; port: number; stream: ReadStream } | undefined;
@@ -72,14 +79,14 @@ export function createCable(onData: (bytes: Buffer) => void = () => {}, givenPat
     path,
     plugIn,
     unplug,
-    /** To the till. */
+    /** Sends bytes to the till. */
     send: (bytes: Uint8Array | string) =>
       void (connection && writeSync(connection.device, Buffer.from(bytes))),
-    /** The speed at which the till last opened it. */
+    /** The speed that the till last set on this port. */
     speed: () => connection && portSpeed(connection.port),
-    /** The device takes no more bytes: a long write of the till gets stuck. */
+    /** Stops reading from the till, so that a long write of the till gets stuck. */
     stall: () => void connection?.stream.pause(),
-    /** It takes them again, those that wait in the cable first. */
+    /** Reads from the till again. The bytes that wait in the cable come first. */
     flow: () => void connection?.stream.resume(),
     close(): void {
       unplug();

@@ -1,4 +1,7 @@
-/** The COM ports of the practice computer: a folder in which each plugged cable has its name. */
+/**
+ * The COM ports of the practice computer: a folder in which each plugged cable is a file
+ * with the name of its port.
+ */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -15,7 +18,10 @@ export function createComPorts() {
   };
 }
 
-/** A device's plug. It fits two sockets, and begins in the first; on a system without cables it hangs loose. */
+/**
+ * The plug of a practice device. It fits two ports and starts in the first. Without cables
+ * (`hasCables`) it is never plugged in.
+ */
 export function createCablePlug(
   { folder }: ComPorts,
   portNames: [string, string],
@@ -24,7 +30,7 @@ export function createCablePlug(
   let cable: Cable | undefined;
   let portName = '';
 
-  /** "" pulls it out. */
+  /** An empty name pulls the plug out. */
   function plugInto(name: string): void {
     cable?.close();
     portName = hasCables && portNames.includes(name) ? name : '';
@@ -35,7 +41,7 @@ export function createCablePlug(
   return {
     plugInto,
     cable: () => cable,
-    /** The list by which the page moves it. */
+    /** The HTML of the list in which a user chooses the port. */
     view(label: string): string {
       const options = [...portNames, ''].map(
         (name) =>

@@ -12,10 +12,13 @@ import { createUpdates } from './updates/updates.ts';
 
 export type Counter = Awaited<ReturnType<typeof openCounter>>;
 
-/** Puts the practice devices on the shop's counter, `/counter`. They end with the shop. */
+/**
+ * Opens the practice devices and the shop's page `/counter`, which shows them. They
+ * close together with the shop.
+ */
 export async function openCounter(shop: Shop, { rawPort = 0 } = {}) {
   const comPorts = createComPorts();
-  // One line for each device, in the order of the page.
+  // One line for each device. The page shows them in this order.
   const devices = {
     printer: await createPrinter(rawPort),
     display: createDisplay(comPorts),
@@ -34,7 +37,10 @@ export async function openCounter(shop: Shop, { rawPort = 0 } = {}) {
     url: `${shop.url}/counter`,
     env: Object.assign({}, ...allDevices.map((device) => device.env)) as Record<string, string>,
     config: Object.assign({}, ...allDevices.map((device) => device.config)) as Partial<AppConfig>,
-    /** The settings of the devices that this till has not met yet: what was chosen at the till stays. */
+    /**
+     * Settings for the devices that this till does not know yet. What was chosen on the
+     * till for known devices stays.
+     */
     newTo(till: AppConfig): Partial<AppConfig> {
       const isUnset = (key: string) => (till[key as keyof AppConfig] ?? '') === '';
       const unmet = allDevices.filter(({ config = {} }) => Object.keys(config).some(isUnset));

@@ -1,19 +1,27 @@
 import type { AppConfig } from '../../app/config/schema.ts';
 import type { Answer } from '../http.ts';
 
-/** A stand-in for a device. It speaks the real one's protocol, so the till doesn't know that it practises. */
+/**
+ * A practice device. The till notices no difference, because the device speaks the protocol of a real one.
+ */
 export interface Device {
-  /** Where it stands on the page: `hands` is what the cashier reaches, `display` and `tape` what the customer sees. */
+  /**
+   * The device's place on the page: `hands` is for the cashier; `display` and `tape`
+   * are what the customer sees.
+   */
   place: 'hands' | 'display' | 'tape';
-  /** Its markup as it is now; the page asks again and again. Text from the till goes through `escapeHtml`. */
+  /**
+   * The HTML of the device's current state. The page requests it several times a second. Put text from the
+   * till through `escapeHtml`.
+   */
   view(): string;
-  /** The file of its styles. */
+  /** The device's CSS file. */
   styles: URL;
-  /** What its `<button data-act="NAME" value="…">` and `<select data-act="NAME">` do. */
+  /** What the device's `<button data-act="NAME" value="…">` and `<select data-act="NAME">` do, by NAME. */
   actions: Record<string, (value: string) => void>;
-  /** Answers `/counter/DEVICE/NAME`. */
+  /** Returns the file for `/counter/DEVICE/NAME`, for example the picture of a receipt. */
   file?(name: string): Answer | undefined;
-  /** How a till finds it: by the environment that it is started in, and by the settings that it begins with. */
+  /** The environment variables and the settings with which a till must start to find this device. */
   env?: Record<string, string>;
   config?: Partial<AppConfig>;
   close(): Promise<void>;

@@ -1,6 +1,8 @@
-/** Runs in the counter's page: keeps each device's view fresh, and hands it the touches on its keys. */
+/**
+ * Runs in the counter's page. It redraws the devices when they change, and sends the user's clicks to them.
+ */
 const REFRESH_INTERVAL_MS = 250;
-/** The till's window needs it, or sums lie under its keys. */
+/** In a narrower window the till's buttons would cover its sums. */
 const MIN_TILL_WIDTH = 1024;
 const MIN_COUNTER_WIDTH = 256;
 const shownViews = new Map();
@@ -13,13 +15,13 @@ async function updateViews(path, request) {
       if (shownViews.get(name) === view) continue;
       const device = document.querySelector(`[data-device="${name}"]`);
       device.innerHTML = view;
-      // On a low screen a new paper, or a device that waits for a touch, may stand out of sight.
+      // On a low screen the new paper, or a terminal that waits for a click, may be out of view.
       if (device.querySelector('.tape img')) device.scrollIntoView({ block: 'end' });
       device.querySelector('.asking')?.scrollIntoView({ block: 'nearest' });
       shownViews.set(name, view);
     }
   } catch {
-    // The shop is unplugged; the devices stay as they were last seen.
+    // The shop does not answer. The devices keep their last view.
   }
 }
 
@@ -34,12 +36,13 @@ function sendAction(control) {
 
 document.addEventListener('click', ({ target }) => sendAction(target.closest('button[data-act]')));
 document.addEventListener('change', ({ target }) => sendAction(target.closest('select[data-act]')));
-// After a touch here the keys meant for the till come here: F12 would open the browser's tools, and a typed
-// barcode's Enter would press the touched key again.
+// After a click on this page, keys that are meant for the till arrive here. F12 would open the browser's
+// developer tools, and the Enter of a typed barcode would press the clicked button again.
 document.addEventListener('keydown', (event) => event.key === 'F12' && event.preventDefault());
 document.addEventListener('pointerup', ({ target }) => target.closest('button')?.blur());
 
-// Opened as a window of its own, it takes at most this much of the screen's right edge and leaves the rest to the till.
+// With `beside` in its address, this page is a window of its own. It moves to the right edge of the screen,
+// is at most that wide, and leaves enough width to the till.
 const requestedWidth = Number(new URLSearchParams(location.search).get('beside'));
 if (requestedWidth) {
   const width = Math.min(requestedWidth, Math.max(MIN_COUNTER_WIDTH, screen.availWidth - MIN_TILL_WIDTH));

@@ -6,7 +6,10 @@ import type { Device } from './device.ts';
 
 const readCounterFile = (file: string | URL) => readFileSync(new URL(file, import.meta.url), 'utf8');
 
-/** Stands where the till would: that one has a window of its own. */
+/**
+ * Instructions for the first sale. They fill the place where a till would stand on the counter:
+ * the till has its own window.
+ */
 function firstSaleGuide({ db }: Call): string {
   const pins = people
     .slice(0, 2)
@@ -61,7 +64,8 @@ export function counterRoutes(devices: Record<string, Device>): Routes {
     'GET /counter/:device/:file': ({ params }: Call) =>
       getOrRefuse(devices, params.device).file?.(params.file!) ?? refuse(404, 'Не найдено'),
     'POST /counter/:device/:action': ({ params, body, headers }: Call) => {
-      // A page of another address can't send JSON unasked.
+      // Accept only JSON. A browser does not let web pages of other sites send it here, so they
+      // can't press these buttons.
       if (!headers['content-type']?.startsWith('application/json'))
         refuse(415, 'Content-Type: application/json');
       getOrRefuse(getOrRefuse(devices, params.device).actions, params.action)(String(body.value ?? ''));

@@ -6,7 +6,10 @@ import { bundleChoices, bundleItems, findProducts } from '../products.ts';
 import { jsonDigest } from '../reports.ts';
 import type { Settings } from '../settings.ts';
 
-/** The mark by which a till sees that nothing in the catalogue or its rules has changed. Stock is no part of it. */
+/**
+ * The till compares this hash to see whether the catalogue or its rules have changed. The
+ * stock does not change it.
+ */
 export function catalogueHash(db: DatabaseSync, settings: Settings): string {
   const { revision } = db.prepare('SELECT revision FROM catalogue').get() as { revision: number };
   return jsonDigest([revision, shopRules(db, settings)]);
@@ -50,7 +53,10 @@ function shopRules(db: DatabaseSync, settings: Settings): object {
   };
 }
 
-/** `server_time` is taken first: what changes while the shop reads belongs to the next delta as well. */
+/**
+ * `server_time` is taken before reading. So a change during the reading also comes with
+ * the next incremental answer.
+ */
 function wholeCatalogue({ db, settings }: TillCall): object {
   const server_time = new Date().toISOString();
   return {
@@ -104,7 +110,7 @@ function stockLevels({ db, settings, query }: TillCall): object {
   return { ...answer, stock: rows, incremental: Boolean(since), meta_only: false };
 }
 
-/** The moment in the form in which the shop keeps its own, or null for anything that is no moment. */
+/** The time in the form in which the shop stores times, or null if the text is not a time. */
 function toIsoTime(text: string | null): string | null {
   const time = new Date(text ?? '');
   return Number.isNaN(time.getTime()) ? null : time.toISOString();

@@ -46,7 +46,7 @@ function customerWithLimit({ id, name, phone, current_debt, debt_limit, debt_blo
   };
 }
 
-/** A name is like another when each of its words begins one of the other's, in any order. */
+/** A customer's name is similar if each word of `name` is the beginning of one of its words, in any order. */
 function findSimilarNames(call: CashierCall, name: string) {
   const words = searchWordsOf(name);
   const matches = allCustomers(call)

@@ -1,4 +1,6 @@
-/** What the till needs to take an order: goods by category, the address book, and the order's making. */
+/**
+ * Endpoints for the form of a new delivery order: goods by category, the address book, and the order itself.
+ */
 import type { SaleItem } from '../../app/records/sale.ts';
 import { roundToHundredths } from '../../app/renderer/pos/lib/money.ts';
 import { toSearchText } from '../../app/store/search-words.ts';
@@ -10,7 +12,9 @@ import { findProducts, moveStock } from '../products.ts';
 
 const trimmedText = (value: unknown) => String(value ?? '').trim();
 
-/** A known token is answered by its first order, whatever else the request says. */
+/**
+ * If `client_token` is known, returns the first order with this token and ignores the rest of the request.
+ */
 function createOrder(call: CashierCall): object {
   const order =
     findOrders(call.db, 'client_token = ?', trimmedText(call.body.client_token))[0] ?? recordOrder(call);
@@ -22,7 +26,7 @@ function createOrder(call: CashierCall): object {
   };
 }
 
-/** The goods leave the stock at once: they are promised. */
+/** The goods leave the stock at once, because they are promised to the customer. */
 function recordOrder(call: CashierCall): DeliveryOrder {
   const { db, body } = call;
   if (!trimmedText(body.recipient_name)) refuse(400, 'Не указан получатель');
@@ -64,7 +68,10 @@ function recordOrder(call: CashierCall): DeliveryOrder {
   return orderById(db, lastInsertRowid);
 }
 
-/** The entry of the address book that the order counts for. Saving writes the order's recipient into it. */
+/**
+ * Returns the id of the recipient in the address book, or null. With `save_customer` the
+ * recipient is saved there.
+ */
 function customerForOrder({ db, body }: CashierCall): number | null {
   const [name, phone, address] = [body.recipient_name, body.recipient_phone, body.delivery_address].map(
     trimmedText,

@@ -1,4 +1,4 @@
-/** The life of a delivery order after its making. */
+/** Endpoints for existing delivery orders: list, status, payment and cancellation. */
 import { randomUUID } from 'node:crypto';
 import { roundToHundredths } from '../../app/renderer/pos/lib/money.ts';
 import { type DeliveryOrder, findOrders, orderById, orderForTill } from '../delivery-orders.ts';
@@ -41,7 +41,10 @@ function deliverOrder(call: CashierCall): object {
   return { success: true };
 }
 
-/** Like the worst real server, it makes a second sale of an order that is paid twice: the till must not ask. */
+/**
+ * If an order is paid twice, it makes a second sale, like the worst real server. The till must
+ * not send a second payment.
+ */
 function payOrder(call: CashierCall): object {
   const { db, settings, session, params, body } = call;
   const order = orderById(db, params.id);
@@ -53,7 +56,7 @@ function payOrder(call: CashierCall): object {
   if (roundToHundredths(paid - total) !== 0)
     refuse(400, `Оплата ${paid} ₸ не сходится с заказом на ${total} ₸`);
   const shift = requireShift(call);
-  // The sale takes over the goods that were held for the order.
+  // `bookSale` takes the goods from the stock. So first put back the goods that the order has already taken.
   if (!order.sale_id) for (const item of items) moveStock(db, item, 1);
   const sale = bookSale(db, settings, {
     operation_id: `delivery-${order.id}-${randomUUID()}`,
@@ -81,7 +84,10 @@ function payOrder(call: CashierCall): object {
   return { success: true, ...receipt, sale_data };
 }
 
-/** The goods come back, as far as no refund has brought them; the money of a paid order stays for a refund. */
+/**
+ * Puts the goods back into the stock, except those that a refund has already put back. The money of a paid
+ * order is not returned here: that needs a refund.
+ */
 function cancelOrder(call: CashierCall): object {
   const { db, body } = call;
   const order = changeStatus(call, activeStatuses, 'cancelled');

@@ -10,9 +10,9 @@ import { readArticle } from './reference-lists.ts';
 const productNotFound = () => jsonAnswer({ success: false, error: 'Товар не найден' }, 404);
 
 /**
- * Finds what the till itself would find without the shop: every word in the name or, with a digit in it, in
- * the barcode; names that begin with the text come first. A text that finds nothing is tried as the other keyboard
- * layout would have typed it.
+ * Finds the same products as the till's own search. Every word must be in the name; a word with a digit may
+ * also be in the barcode. Names that begin with the first word come first. If nothing is found, the words are
+ * tried as if they were typed in the other keyboard layout.
  */
 function searchProducts({ db, query }: CashierCall): object {
   const words = searchWordsOf(query.get('q') ?? '');
@@ -36,7 +36,7 @@ function productsWithWords(db: DatabaseSync, words: string[]): Product[] {
   );
 }
 
-/** A code that the shop has never seen becomes a product whose price is still to be set. */
+/** An unknown code becomes a new product. Its price must still be set. */
 function quickAddProduct({ db, settings, params }: CashierCall): object {
   const barcode = params.barcode!;
   const known = findProductByCode(db, barcode);
@@ -63,7 +63,7 @@ function updatePrice({ db, settings, params, body }: CashierCall): object {
   return { success: true };
 }
 
-/** One page of a list, counted from 1. */
+/** One page of a list. Pages are counted from 1. */
 function pageOfRows<Row>(rows: Row[], asked: string | null, size: number) {
   const pages = Math.max(1, Math.ceil(rows.length / size));
   const page = Math.min(pages, Math.max(1, Number(asked) || 1));

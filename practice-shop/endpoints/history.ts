@@ -9,7 +9,7 @@ import { shopDateTime, shopDay, shopTime } from '../shop-time.ts';
 
 type Row = Record<string, unknown>;
 
-/** The rows of a table that belong to the asked day, on any register, or else to the cashier's open shift. */
+/** With a `date`, the rows of that day from all registers. Otherwise the rows of the cashier's open shift. */
 function rowsInScope({ db, settings, session, query }: CashierCall, select: string): Row[] {
   const day = query.get('date');
   if (!day) {
@@ -22,7 +22,10 @@ function rowsInScope({ db, settings, session, query }: CashierCall, select: stri
     .filter((row) => shopDay(String(row.created_at), settings) === day);
 }
 
-/** By a part of its number, or by goods: a barcode, a weight sticker, or all the words of a name. */
+/**
+ * Finds sales by a part of their number, or by their goods: by a barcode, a weight
+ * sticker, or all words of a name.
+ */
 function saleMatcher({ db }: CashierCall, text: string): (sale: Row) => boolean {
   const words = text.toLowerCase().split(/\s+/);
   const codes = [text, /^2[79]\d{11}$/.test(text) ? text.slice(0, 7) : text];
@@ -43,7 +46,10 @@ function saleMatcher({ db }: CashierCall, text: string): (sale: Row) => boolean 
       .some(({ name, barcode }) => codes.includes(String(barcode)) || hasWords(name));
 }
 
-/** In pages, or from an `offset` for a till that puts its own unsent sales in front. */
+/**
+ * Returns one page, or the rows from `offset`. A till needs `offset` when it shows
+ * its own unsent sales first.
+ */
 function listHistory(call: CashierCall): object {
   const { settings, query } = call;
   const text = query.get('q')?.trim();
@@ -79,7 +85,8 @@ function listHistory(call: CashierCall): object {
     })),
     page,
     total_pages: Math.max(1, Math.ceil(rows.length / size)),
-    // The till says how many receipts a day had. With an `offset` it reckons its pages by it, so every row counts.
+    // The till shows this as the number of receipts. With an `offset` the till also computes its pages
+    // from it, so all rows count.
     total_count: query.has('offset') ? rows.length : sales.length,
     total_amount: sales.reduce((sum, sale) => sum + Number(sale.total), 0),
   };
@@ -139,7 +146,9 @@ function fiscaliseSaleLater({ db, settings, params }: CashierCall): object {
   return { success: true, fiscal_number, fiscal_qr_url: fiscal.qr_code };
 }
 
-/** What has happened to a repayment, or what it has done to another one. */
+/**
+ * Tells whether a repayment was cancelled or corrected, and whether it cancels or corrects another repayment.
+ */
 function correctionFields({ db, settings }: CashierCall, { id, cancels, replaces }: Row): object {
   const findRepayment = (by: 'id' | 'cancels' | 'replaces', value: unknown) =>
     db.prepare(`SELECT * FROM debt_payments WHERE ${by} = ?`).get(Number(value));

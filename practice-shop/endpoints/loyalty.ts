@@ -21,7 +21,8 @@ function searchMembers(call: CashierCall): object {
   const phone = lastTenDigits(text);
   const isExact = (member: LoyaltyMember) =>
     member.card_code === text || (phone !== null && lastTenDigits(member.phone) === phone);
-  // Who may not browse the shop's customers gets only the one that he can name.
+  // With `cashier_exact_only` a cashier can't browse the members. The search finds only the member whose
+  // whole card code or phone number was given.
   if (settings.loyalty.cashier_exact_only) {
     return { success: true, members: text ? allMembers(db).filter(isExact).slice(0, 1) : [], pages: 1 };
   }

@@ -1,4 +1,6 @@
-/** The back office. Nobody signs in to it: the practice shop listens to this computer alone. */
+/**
+ * The back office. It has no sign-in, because the practice shop accepts connections only from this computer.
+ */
 import { readFileSync } from 'node:fs';
 import { Answer, type Call, htmlAnswer, type Routes, refuse } from '../http.ts';
 import { goodsPage } from '../office/goods-page.ts';
@@ -26,7 +28,7 @@ function serveBrowserFile({ params }: Call): object {
   }
 }
 
-/** A page of another address can't send JSON unasked. */
+/** A browser does not let web pages of other sites send JSON here. */
 const requireJson = (change: (call: Call) => object) => (call: Call) =>
   call.headers['content-type']?.startsWith('application/json')
     ? change(call)

@@ -8,7 +8,7 @@ import { storeReports } from '../reports.ts';
 
 const MONTH_MS = 30 * 24 * 3600_000;
 
-/** Every try is written down, the wrong ones too. */
+/** Every check is recorded, also with a wrong PIN. */
 function verifyAdminPin({ db, session, body }: CashierCall): object {
   const admins = db
     .prepare("SELECT id, name, pin_hash FROM people WHERE role = 'admin' AND NOT locked")
@@ -35,7 +35,10 @@ interface ConnectionDrop {
   ended_at: number;
 }
 
-/** Times come by the till's clock, together with what that clock says now. */
+/**
+ * The times come from the till's clock, which may be wrong. `client_now` is the current time on that clock,
+ * so the shop can correct them.
+ */
 function recordConnectionDrops({ db, body }: CashierCall): object {
   const clockLeadMs = Number(body.client_now) - Date.now() || 0;
   const episodes = (body.episodes ?? []) as ConnectionDrop[];

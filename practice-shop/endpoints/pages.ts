@@ -18,7 +18,7 @@ import { listTerminals } from '../terminals.ts';
 import { saleBans } from './catalogue.ts';
 import { sessionCookieHeader, signIn } from './sign-in.ts';
 
-/** What the shop's rules are called on the POS page. */
+/** The shop's settings that the POS page gets. */
 const pageSettings = [
   'ofd_provider',
   'webkassa_enabled',
@@ -51,7 +51,7 @@ const pageSettings = [
   'universal_product_id',
 ] as const satisfies (keyof Settings)[];
 
-/** Fills the built page with its data; the page must not stay in a cache, for it belongs to one cashier. */
+/** Puts the data into the built page. The page must not be cached, because it belongs to one cashier. */
 function renderPage(pages: string, name: string, data: Record<string, unknown>, mark = ''): object {
   const constants = Object.entries(data).map(
     ([constant, value]) => `const ${constant} = ${JSON.stringify(value).replaceAll('<', '\\u003c')};`,

@@ -5,7 +5,7 @@ import { type Call, jsonAnswer, type Routes } from '../http.ts';
 import { pageVersions } from '../page-versions.ts';
 import { readSettings } from '../settings.ts';
 
-/** The code that binds a till to this register; a used one is followed by the next. */
+/** The code that pairs a till with this register. When a code was used, the register gets a new one. */
 export function pairingCode(db: DatabaseSync, registerId: number): string {
   const selectUnusedCode = db.prepare(
     'SELECT code FROM pairing_codes WHERE register_id = ? AND used_at IS NULL',
@@ -13,7 +13,7 @@ export function pairingCode(db: DatabaseSync, registerId: number): string {
   const code = selectUnusedCode.get(registerId)?.code as string | undefined;
   if (code) return code;
   const newCode = String(randomInt(1_000_000)).padStart(6, '0');
-  // A code that was ever given out is not given out again: an old note must not bind a till.
+  // A code is never used twice. Otherwise a code on an old note could pair a till.
   db.prepare('INSERT OR IGNORE INTO pairing_codes (code, register_id) VALUES (?, ?)').run(
     newCode,
     registerId,
@@ -21,7 +21,10 @@ export function pairingCode(db: DatabaseSync, registerId: number): string {
   return pairingCode(db, registerId);
 }
 
-/** The pairing page asks from a page of its own, hence the open origin. */
+/**
+ * The till's pairing page does not come from this server, so the answer must allow
+ * requests from other origins.
+ */
 function pairTill({ db, body, origin }: Call): object {
   const codeRow = db
     .prepare(
@@ -32,7 +35,7 @@ function pairTill({ db, body, origin }: Call): object {
     | { id: number; name: string; used_at: string | null; used_by: string | null }
     | undefined;
   const client_token = String(body.client_token ?? '');
-  // Whoever has used it up may have lost the answer.
+  // The till that used the code may have lost the answer, and asks again.
   const isRepeat = client_token !== '' && codeRow?.used_by === client_token;
   const corsHeaders = { 'access-control-allow-origin': '*' };
   if (!codeRow || (codeRow.used_at && !isRepeat)) {
@@ -55,7 +58,7 @@ function pairTill({ db, body, origin }: Call): object {
   );
 }
 
-/** What every good probe tells the till, so that a change in the shop reaches it within seconds. */
+/** Every successful probe returns these settings, so a change in the shop reaches the till within seconds. */
 const probeSettings = [
   'store_id',
   'ofd_provider',

@@ -22,7 +22,10 @@ function receiptSettings({ settings: { shop_name, paper } }: CashierCall): objec
   };
 }
 
-/** Only tills too old to keep their own printer send this: it changes the printer of the whole shop. */
+/**
+ * Changes the printer of the whole shop. Only old tills send this, because they can't
+ * store a printer of their own.
+ */
 function saveShopPrinter({ db, settings: { paper }, body }: CashierCall): object {
   if (body.paper_width !== 58 && body.paper_width !== 80) refuse(400, 'Лента бывает 58 или 80 мм');
   const printerSettings = {
@@ -51,7 +54,10 @@ function operatorReceipt({ db, settings, params, query }: CashierCall): object {
   };
 }
 
-/** The operator aligns with blanks, and pads every line to the full width. */
+/**
+ * The text of the fiscal operator's receipt. The operator aligns text with spaces, and fills
+ * every line to the full width.
+ */
 function operatorLines(db: DatabaseSync, settings: Settings, sale: BookedSale, columns: number): object[] {
   const formatAmount = (amount: unknown) => Number(amount).toFixed(2).replace('.', ',');
   const paddedLine = (text: string) => ({ Value: text.padEnd(columns) });

@@ -8,7 +8,10 @@ import { requireShift } from './shifts.ts';
 
 const MAX_PARKED = 10;
 
-/** A later sale from the same chain: this receipt's goods were probably sold without the shop knowing it. */
+/**
+ * Finds a later sale with the same chain id. Then the goods of this receipt were probably sold, and the
+ * shop only does not know it.
+ */
 function findLaterSale({ db, settings }: CashierCall, parked: ParkedReceipt): object | null {
   const sale = db
     .prepare(
@@ -87,7 +90,10 @@ function restoreReceipt(call: CashierCall): object {
   };
 }
 
-/** A tombstone tells of what the cashier did while the shop was away; otherwise he deletes here and now. */
+/**
+ * With `tombstone` the till reports a removal that it made while it was offline. Then no
+ * administrator is needed any more.
+ */
 const removeReceiptBy =
   (receiptKey: (call: CashierCall) => { id?: number; token?: string }) => (call: CashierCall) => {
     const { db, settings, query } = call;

@@ -16,7 +16,7 @@ import type { Settings } from '../settings.ts';
 import { findOpenShift } from '../shifts.ts';
 import { catalogueHash } from './catalogue.ts';
 
-/** What a list depends on: the till's cashier and register, where it knows them. */
+/** What the lists depend on. Cashier and register are null if the till does not know them. */
 interface ListRequest {
   db: DatabaseSync;
   settings: Settings;
@@ -24,7 +24,7 @@ interface ListRequest {
   register: number | null;
 }
 
-/** The PIN hashes travel, so that the PINs can be checked while the shop is out of reach. */
+/** The PIN hashes are included, so that the till can check PINs while it is offline. */
 function peopleWithRole(db: DatabaseSync, role: 'cashier' | 'admin'): Cashier[] {
   return db
     .prepare(
@@ -63,7 +63,7 @@ export function readArticle(db: DatabaseSync, id: number): Article | null {
     ),
   );
   const attributes: ArticleAttribute[] = JSON.parse(String(article.attributes));
-  // A product without values stands outside the attributes.
+  // A product without `values` does not belong to the attributes. It goes into `others`.
   const variantProducts = variantRows.map(({ product_id, choice }) => ({
     values: JSON.parse(String(choice)) as string[] | null,
     product: products.get(product_id)!,
@@ -99,7 +99,10 @@ function memberList({ db, settings }: ListRequest): object {
   return { success: true, settings: settings.loyalty, enabled, members: enabled ? members : [] };
 }
 
-/** The register's shift counts, whoever opened it; a till without a register asks for its cashier's. */
+/**
+ * The sales of the register's open shift, no matter who opened it. Without a register, the
+ * shift of the till's cashier.
+ */
 function openShiftSales({ db, cashier, register }: ListRequest): object {
   const shift = register ? findOpenShift(db, { register }) : cashier ? findOpenShift(db, { cashier }) : null;
   const sales = shift ? salesOfShift(db, shift.id) : [];
@@ -136,7 +139,7 @@ function salesOfShift(db: DatabaseSync, shiftId: number): object[] {
     }));
 }
 
-/** The lists that a till pulls one by one or, by these names, in one request. */
+/** The lists that a till downloads. The till requests them one by one, or all at once under these names. */
 const listReaders: Record<string, (asker: ListRequest) => object> = {
   cashiers: ({ db }) => ({
     success: true,
@@ -160,7 +163,7 @@ function toListRequest({ db, settings }: TillCall, cashier: unknown, register: u
   return { db, settings, cashier: Number(cashier) || null, register: Number(register) || null };
 }
 
-/** Sends only the lists whose mark the till does not know yet. */
+/** `mark` is a hash of a list. A list whose mark the till already knows is not sent. */
 function changedLists(call: TillCall): object {
   const { body, db, settings } = call;
   const request = toListRequest(call, body.cashier_id, body.register_id);

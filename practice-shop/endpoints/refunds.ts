@@ -36,7 +36,7 @@ function recordRefund(call: CashierCall): number {
   });
 }
 
-/** What the refund's paper is printed from. */
+/** The data from which the till prints the refund. */
 function refundData({ db, settings }: CashierCall, id: number) {
   const refund = db
     .prepare(
@@ -48,7 +48,7 @@ function refundData({ db, settings }: CashierCall, id: number) {
   if (!refund) refuse(404, 'Возврат не найден');
   const sale = readSaleDetails(db, refund.sale_id);
   const { total, from_debt } = refund;
-  // Of two banks the paper names each one's part.
+  // If the payment was split between two banks, the paper shows the part of each bank.
   const card_amount = sale.bank_name_left ? cardRefundAmount(sale, total) : refund.card_amount;
   const check_number = String(800_000_000_000 + id);
   const ticket_url = `https://ofd.example/ticket?i=${check_number}&s=${total}`;

@@ -47,7 +47,7 @@ function checkPaymentMethod(method: unknown): string {
   return method === 'cash' || method === 'card' ? method : refuse(400, 'Неверный способ оплаты');
 }
 
-/** More than the debt is booked too, and becomes a credit. */
+/** A repayment can be larger than the debt. The rest becomes a credit. */
 function takeRepayment(call: CashierCall): object {
   const { db, body, params } = call;
   const customer_id = Number(params.id) || 0;
@@ -65,7 +65,10 @@ function takeRepayment(call: CashierCall): object {
   return { success: true, payments_detail, ...customerDebt(db, customer_id) };
 }
 
-/** Nothing is erased: a negative entry takes the repayment back, in its own shift, and a new one may replace it. */
+/**
+ * Nothing is deleted. A negative entry in the same shift cancels the repayment, and with
+ * `new_method` a new entry replaces it.
+ */
 function correctRepayment(call: CashierCall, new_method?: string): object {
   const { db, body, params, settings } = call;
   const id = Number(params.id) || 0;

@@ -11,7 +11,7 @@ import { type BookedSale, bookSale, findSale, nextReceiptNumber, splitPayment } 
 import type { Settings } from '../settings.ts';
 import { requireShift } from './shifts.ts';
 
-/** A repeated request is answered by the sale that it already made. */
+/** A repeated request returns the sale that was booked by the first one. */
 function sellReceipt(call: CashierCall): object {
   const { db, settings, body } = call;
   const known = findSale(db, body.operation_id);
@@ -40,7 +40,7 @@ function recordSale(call: CashierCall): BookedSale {
   const total = items.reduce((sum, item) => sum + Number(item.total), service_fee_amount);
   const cashPart = Number(body.cash_amount) || 0;
   const paid = body.payment_method === 'debt' ? total : cashPart + (Number(body.card_amount) || 0);
-  // The till takes two amounts for equal that are a tiyn apart.
+  // 0.01 ₸ of difference is allowed, because the till treats such amounts as equal.
   if (!(Math.abs(roundToHundredths(paid - total)) <= 0.01))
     refuse(400, `Оплата ${paid} ₸ не сходится с чеком на ${total} ₸`);
   if (body.payment_method === 'debt') checkDebtLimit(db, settings, Number(body.customer_id), total);
@@ -70,7 +70,7 @@ function recordSale(call: CashierCall): BookedSale {
   });
 }
 
-/** Taken once from all lines that bear it, rounded down. */
+/** The fee is taken once, from the sum of all lines that have a service fee, and rounded down. */
 function calculateServiceFee(db: DatabaseSync, settings: Settings, items: SaleItem[]): number {
   if (!settings.service_fee_enabled) return 0;
   const selectServiceFee = db.prepare('SELECT service_fee FROM products WHERE id = ?');

@@ -10,7 +10,7 @@ import { shopTime } from '../shop-time.ts';
 
 const RECENT_CLOSE_MS = 3 * 3600_000;
 
-/** The cashier's shift; one that is open on another register can't be worked on from here. */
+/** The cashier's open shift. A shift that is open on another register is refused. */
 function shiftAtThisRegister({ db, session }: CashierCall): Shift | null {
   const shift = findOpenShift(db, { cashier: session.cashier_id });
   if (shift && session.register_id && shift.register_id !== session.register_id) {
@@ -35,7 +35,7 @@ function currentShift(call: CashierCall): object {
   return { success: true, shift: shiftForPage(call.db, shift) };
 }
 
-/** Who has just handed in a shift is asked before the next one begins. */
+/** If the cashier closed a shift here in the last 3 hours, the till asks before it opens the next one. */
 function recentClose({ db, settings, session }: CashierCall): object {
   const closedAt = db
     .prepare('SELECT max(closed_at) AS at FROM shifts WHERE cashier_id = ? AND register_id = ?')
@@ -144,7 +144,7 @@ function closeShift(call: CashierCall): object {
   };
 }
 
-/** The salary is told from other money by its comment, whichever window it was taken in. */
+/** A salary is recognised by this comment, no matter in which window the money was taken out. */
 const SALARY_COMMENT = 'Заработная плата';
 
 function cashOperations(db: DatabaseSync, shiftId: number) {
@@ -162,7 +162,7 @@ const moveCash = (type: 'cash_in' | 'cash_out') => (call: CashierCall) => {
   if (!settings.pos_allow_cash_operations && !body.salary_step) {
     refuse(403, 'Внесение и изъятие отключены в настройках магазина');
   }
-  // Whoever lost the answer sends the same once more.
+  // After a lost answer, the till sends the same request again.
   const earlier = cashOperations(db, shift.id).filter((operation) => operation.type === type);
   const justNow = Date.now() - 120_000;
   const repeated = earlier.some(

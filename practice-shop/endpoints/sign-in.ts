@@ -28,7 +28,10 @@ function listCashiers({ db, settings }: TillCall): object {
   return { success: true, cashiers: list };
 }
 
-/** Starts a cashier's session at a register; the PIN must be right, and a cashier without one has none to give. */
+/**
+ * Starts a cashier's session at a register and returns its id. If the cashier has a PIN, it must be right.
+ * Without a PIN, the cashier is accepted only if `pinNeeded` is false.
+ */
 export function signIn(
   { db, body }: Pick<Call, 'db' | 'body'>,
   { pinNeeded }: { pinNeeded: boolean },
@@ -56,7 +59,10 @@ export function sessionCookieHeader(id: string): Record<string, string> {
   return { 'set-cookie': `${sessionCookie}=${id}; Path=/; HttpOnly; SameSite=Lax` };
 }
 
-/** The till's window comes here by itself, without the shop's headers: the session id is its pass. */
+/**
+ * The till's main window opens this address itself and can't send the shop's headers. So the
+ * session id is checked instead.
+ */
 function redirectToPos(call: Call): object {
   const session = findSession(call, call.query.get('session_id'));
   return session ? redirectAnswer('/pos', sessionCookieHeader(session.id)) : redirectAnswer('/login');

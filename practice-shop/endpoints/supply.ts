@@ -1,4 +1,7 @@
-/** Cashiers' requests to suppliers. A request is only a draft for the administrator: it moves no stock. */
+/**
+ * Cashiers' requests to suppliers. A request is only a draft for the administrator and
+ * does not change the stock.
+ */
 import { type CashierCall, routesForCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
 import { idempotent } from '../idempotent.ts';
@@ -21,7 +24,7 @@ function listDrafts({ db, session }: CashierCall): object {
   };
 }
 
-/** Another cashier's request is not found; one that the administrator has begun is out of reach. */
+/** A request of another cashier is not found. A request that the administrator works on can't be changed. */
 function findOwnDraft({ db, session, params }: CashierCall) {
   const draft = db
     .prepare('SELECT * FROM supply_requests WHERE id = ? AND cashier_id = ?')
@@ -43,7 +46,7 @@ function readDraft(call: CashierCall): object {
   return { success: true, id, date, supplier, items };
 }
 
-/** Without an id the request is a new one. */
+/** Without `draftId`, a new request is made. */
 function saveDraft({ db, session, body }: CashierCall, draftId: number | null): object {
   const supplier = Number(body.supplier_id) || 0;
   if (!db.prepare('SELECT 1 FROM suppliers WHERE id = ?').get(supplier)) refuse(400, 'Поставщик не найден');

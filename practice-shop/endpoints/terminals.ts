@@ -9,7 +9,10 @@ import { type Routes, refuse } from '../http.ts';
 import { idempotent } from '../idempotent.ts';
 import { findTerminal, listTerminals, saveRegistration, sendToKaspi } from '../terminals.ts';
 
-/** Name, address, port, account and switch, as the table takes them. */
+/**
+ * Checks a terminal's fields, and returns them in the order in which the SQL needs them: name, address, port,
+ * account, switched on or off.
+ */
 function checkedFields({ db, body }: CashierCall, before?: TerminalRecord) {
   const { name, ip_address, port = TERMINAL_PORT, account_id, is_enabled } = { ...before, ...body };
   if (!String(name ?? '').trim()) refuse(400, 'У терминала нет названия');

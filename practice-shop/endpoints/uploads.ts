@@ -17,7 +17,7 @@ interface UploadedRow {
   local_id: number | string;
 }
 
-/** Books each record by itself: one that can't be booked keeps none of the others from arriving. */
+/** Books each record separately, so that one bad record does not stop the others. */
 function bookEach<Row extends UploadedRow>(
   db: DatabaseSync,
   rows: unknown,
@@ -31,7 +31,8 @@ function bookEach<Row extends UploadedRow>(
       synced.push({ local_id, server_id: runInTransaction(db, () => book(row)) });
     } catch (error) {
       if (!(error instanceof Refusal)) console.error('[practice-shop]', error);
-      // Only what the shop can never book waits for its hour at the till.
+      // With `retry: 'rare'` the till repeats a record only rarely. Only records that the
+      // shop can never book get this.
       const isFinal = error instanceof Refusal && error.answer.status !== 409;
       const reason = error instanceof Refusal ? error.message : 'Ошибка сервера';
       errors.push({ local_id, error: reason, ...(isFinal && { retry: 'rare' }) });
@@ -44,7 +45,8 @@ function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSa
   const forceFiscalisation = String(sale.operation_id).endsWith('#ofd');
   const known = findSale(db, sale.operation_id);
   if (known) {
-    // Its answer was lost, so the customer's paper has the till's own number.
+    // The till did not get the answer to this sale. So the customer's paper has the till's own
+    // number, and the shop stores it.
     db.prepare('UPDATE sales SET local_number = coalesce(local_number, ?) WHERE id = ?').run(
       sale.receipt_number ?? null,
       known.id,
@@ -84,7 +86,7 @@ function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSa
     customer_id: sale.customer_id,
     source_pending_receipt: sale.source_pending_receipt as string | null,
     source_chain_id: sale.source_chain_id as string | null,
-    // An upload brings the member with the first item.
+    // An upload has the member's data in the first item.
     loyalty: (sale.items[0]?._loyalty ?? null) as SaleLoyalty | null,
     sent: sale,
   });
@@ -92,7 +94,7 @@ function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSa
   return booked.id;
 }
 
-/** The money has left the drawer already: its sums count as the till paid them, and no debt is lowered. */
+/** The till has already paid out the money. So its amounts are booked as they are, and no debt is lowered. */
 function bookUploadedRefund(db: DatabaseSync, refund: RefundRecord): number {
   const known = knownRefundId(db, refund);
   if (known) return known;
@@ -137,7 +139,7 @@ function bookUploadedRepayment({ db, body }: TillCall): object {
   const amount = Number(payment.amount);
   if (!payment.local_id || !(amount > 0)) refuse(400, 'Неверная сумма погашения');
   const covered = repayAndListReceipts(db, customer_id, () => changeDebt(db, customer_id, -amount));
-  // The upload names no register; a repayment that finds no open shift belongs to none.
+  // The upload contains no register. If no open shift is found, the repayment belongs to no shift.
   const shift = findOpenShift(db, { cashier: cashier_id }, created_at);
   db.prepare(
     `INSERT INTO debt_payments (local_id, customer_id, shift_id, cashier_id, created_at, amount, payment_method,
@@ -159,7 +161,7 @@ function rowExists(db: DatabaseSync, table: 'people' | 'registers', id: unknown)
   return Boolean(db.prepare(`SELECT 1 FROM ${table} WHERE id = ?`).get(Number(id)));
 }
 
-/** Lines that were taken out of receipts, and prices that were looked up. */
+/** Stores lines that were removed from receipts, and price checks. */
 const storeItemReports = (kind: string) => (call: TillCall) => {
   const rows = call.body.items as UploadedRow[];
   storeReports(call.db, kind, rows);

@@ -5,11 +5,11 @@ export interface ArticleModel {
   name: string;
   price: number;
   attributes: ArticleAttribute[];
-  /** What a value adds to the price. */
+  /** The amount that a value adds to the price. */
   surcharges?: Record<string, number>;
-  /** Values that are not made together. */
+  /** Combinations of values that do not exist. */
   excludedChoices?: string[][];
-  /** Products of the model that stand outside its attributes. */
+  /** Products of the model that do not belong to its attributes. */
   others?: { name: string; price: number }[];
 }
 
@@ -33,7 +33,7 @@ const productOutlines = {
   phone: 'M17 6h14q3 0 3 3v30q0 3-3 3H17q-3 0-3-3V9q0-3 3-3z',
 };
 
-/** The photos are drawn, and lie in their own addresses: a till without the shop shows them, too. */
+/** The photos are drawings inside `data:` addresses, so the till can show them offline too. */
 function colourAttribute(
   thing: keyof typeof productOutlines,
   ...values: (keyof typeof paintColours)[]

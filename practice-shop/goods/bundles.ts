@@ -1,12 +1,18 @@
-/** Sold as one line; the components leave the stock. Products are named as in their departments. */
+/**
+ * Several products that are sold as one line. Their own stock goes down. Products have the same
+ * names as in `departments.ts`.
+ */
 export interface Bundle {
   name: string;
   price: number;
-  /** The department among whose quick products it stands. */
+  /** The department whose quick products include this bundle. */
   quickIn?: string;
   components: { product: string; quantity: number }[];
   gifts: { product: string; quantity: number }[];
-  /** `upTo`: fewer than `choice_count` will do. `repeats`: one product may be picked again. */
+  /**
+   * With `upTo`, the customer may choose fewer products than `choice_count`. With `repeats`, a product may
+   * be chosen more than once.
+   */
   choices: { name: string; choice_count: number; upTo?: true; repeats?: true; products: string[] }[];
 }
 

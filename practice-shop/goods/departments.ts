@@ -1,15 +1,17 @@
 /**
- * What the shop sells. One line is one product: name | price in tenge | unit | notes. Without a unit it is
- * sold by the piece. Notes: "акция N" puts it into the promotion with that number, "быстрый" shows it among
- * the quick products, "сервис" lets it bear the service fee, "нет" means sold out, and eight or thirteen digits are its
- * barcode.
+ * What the shop sells. Each line is a product: name
+ * price in tenge
+ * unit
+ * notes. Without a unit it is sold by the piece. Notes: "акция N" puts the product into promotion N,
+ * "быстрый" makes it a quick product, "сервис" adds the service fee, "нет" means sold out, and eight or
+ * thirteen digits are the barcode.
  */
 export interface Department {
   name: string;
-  /** Tile of the department among the quick products. */
+  /** `icon` and `color` are for the department's tile among the quick products. */
   icon: string;
   color: string;
-  /** Every pack carries a marking code of its own. */
+  /** Every pack has its own marking code. */
   marked?: boolean;
   goods: string;
 }

@@ -1,6 +1,9 @@
 import type { DatabaseSync } from 'node:sqlite';
 
-/** Who brings which departments, and how many days ago for the last time. One has brought nothing yet. */
+/**
+ * Each supplier with the days since the last delivery and the departments that it supplies. One supplier has
+ * not delivered anything yet.
+ */
 const suppliers: [name: string, daysAgo: number | null, departments: string[]][] = [
   ['Молочная компания «Жайлау»', 1, ['Молочные продукты', 'Мороженое и заморозка']],
   ['ИП Омаров Б. К. — хлебобулочные изделия', 0, ['Хлеб и выпечка']],
@@ -12,7 +15,7 @@ const suppliers: [name: string, daysAgo: number | null, departments: string[]][]
   ['ИП Пак С. В., салаты и закуски', null, []],
 ];
 
-/** The shop buys for 78% of what it sells for. */
+/** The purchase price is 78% of the selling price. */
 export function fillSuppliers(db: DatabaseSync): void {
   const insertSupplier = db.prepare('INSERT INTO suppliers (id, name, last_supply_at) VALUES (?, ?, ?)');
   const insertGoods = db.prepare(

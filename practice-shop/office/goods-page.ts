@@ -26,7 +26,7 @@ function productRow(product: Record<string, unknown>): string {
 </tr>`;
 }
 
-/** The newest first: a product that was just made stands at the top. */
+/** The newest products come first, so a product that was just made is at the top. */
 function goodsList({ db, query }: Call): string {
   const values: SQLInputValue[] = searchWordsOf(query.get('search') ?? '');
   const conditions = values.map(

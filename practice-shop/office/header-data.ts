@@ -1,4 +1,4 @@
-/** What the header of every page asks for. */
+/** The data for the header of every back-office page. */
 import type { Call } from '../http.ts';
 import { readSettings } from '../settings.ts';
 import { countRows } from './list-markup.ts';

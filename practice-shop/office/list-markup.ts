@@ -1,4 +1,7 @@
-/** What the list pages share: the search field, the chips, the keys that turn the pages. */
+/**
+ * What the pages with lists share: the search field, the filters, and the buttons for the
+ * next and the previous page.
+ */
 import type { DatabaseSync, SQLInputValue } from 'node:sqlite';
 import { escapeHtml } from '../http.ts';
 
@@ -31,7 +34,7 @@ export function optionTags(choices: (readonly [unknown, unknown])[], chosen?: un
     .join('');
 }
 
-/** A choice that narrows the list; it shows as a chip, too. */
+/** A select box that filters the list. The chosen filter is also shown as a chip. */
 export function filterSelect(
   query: URLSearchParams,
   name: string,
@@ -42,7 +45,7 @@ export function filterSelect(
 <select class="field" data-filter="${name}">${optionTags([['', 'Все'], ...choices], query.get(name))}</select></label>`;
 }
 
-/** The page that was asked for, or the nearest that there is: its SQL, and the foot of the list. */
+/** Returns the SQL of the requested page, or of the nearest page that exists, and the footer of the list. */
 export function paging(query: URLSearchParams, total: number): { limit: string; foot: string } {
   const size = PAGE_SIZES.find((known) => known === Number(query.get('per_page'))) ?? PAGE_SIZES[0]!;
   const pages = Math.max(1, Math.ceil(total / size));

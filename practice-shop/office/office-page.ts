@@ -9,7 +9,7 @@ const MENU_ITEMS = [
   ['/devices', 'Прилавок'],
 ] as const;
 
-/** One address answers with the page and with its list alone, so neither may stay in a cache. */
+/** The same address returns the whole page or only its list, so the browser must not cache either of them. */
 const NO_CACHE = { 'cache-control': 'no-store' };
 
 const stateLinks = (suffixFor = (_state: string) => '') =>
@@ -42,9 +42,9 @@ function pageHeader(current: string): string {
 
 interface PageContent {
   main: string;
-  /** What the page's loader gets in place of the whole. */
+  /** The part of the page that is sent instead of the whole when the request has the header `x-partial`. */
   partial?: string;
-  /** Its own files in `browser/`. */
+  /** The page's own scripts in `browser/`. */
   scripts?: string[];
 }
 
@@ -54,7 +54,7 @@ export function officePage(
 ): Answer {
   if (partial !== undefined && headers['x-partial']) return htmlAnswer(partial, 200, NO_CACHE);
   const title = `${MENU_ITEMS.find(([itemPath]) => itemPath === path)?.[1]} · ${escapeHtml(readSettings(db).shop_name)}`;
-  // The header's functions stand before the script that calls them.
+  // `header.js` comes before `bootstrap-init.js`, which calls its functions.
   const sources = [
     '/static/js/utils.js',
     '/static/js/custom-dialogs.js',

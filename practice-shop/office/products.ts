@@ -1,4 +1,4 @@
-/** Making and deleting products. The tills hear of both as of any other change of the catalogue. */
+/** Creates and deletes products. The tills get both like any other change of the catalogue. */
 import type { DatabaseSync } from 'node:sqlite';
 import { suggestedGoods } from '../goods/suggested-goods.ts';
 import { type Call, refuse } from '../http.ts';
@@ -24,7 +24,7 @@ export function suggestProduct({ db, params }: Call): object {
   return { found: true, suggestion: { name, unit, category, global_category_id } };
 }
 
-/** The scales number of a product made here is the end of its barcode. */
+/** For a product that was made here, the end of its barcode is its number on the scales. */
 export function nextScalesNumber({ db }: Call): object {
   const last = db
     .prepare("SELECT max(barcode) AS barcode FROM products WHERE barcode GLOB '276[0-9][0-9][0-9][0-9]'")
@@ -32,12 +32,13 @@ export function nextScalesNumber({ db }: Call): object {
   return { next_code: Number(String(last?.barcode ?? '').slice(3)) + 1 };
 }
 
-/** A refusal names the `field` of the form that it is about. */
+/** If it refuses, the answer names the wrong `field` of the form. */
 export function createProduct({ db, body }: Call): object {
   const fieldText = (field: string) => String(body[field] ?? '').trim();
   const refuseField = (field: string, error: string) => refuse(400, error, { field });
 
-  // Only the very same form is a repeat: one that was changed after a lost answer must not pass for saved.
+  // Only exactly the same form counts as a repeated request. Otherwise a form that was changed after a lost
+  // answer would be reported as saved, although the changes are not.
   return answerOnce({ db, body: { client_token: body.client_token && jsonDigest(body) } }, () => {
     const [name, barcode, unit] = [fieldText('name'), fieldText('barcode'), fieldText('unit')];
     const [price, stock_quantity] = [Number(fieldText('sale_price')), Number(fieldText('stock_quantity'))];
@@ -58,7 +59,7 @@ export function createProduct({ db, body }: Call): object {
       refuseField('sale_price', 'Введите цену в целых тенге');
     if (!(stock_quantity >= 0 && stock_quantity < 1e8)) refuseField('stock_quantity', 'Неверный остаток');
 
-    // In this shop the quick groups are the categories themselves.
+    // In this shop, the groups of quick products are the categories.
     const wantedCategory = fieldText('quick_category_id') || fieldText('category_id');
     const category_id = listCategories(db).find(([id]) => id === Number(wantedCategory))?.[0] ?? null;
     if (body.is_quick && !category_id) refuseField('quick_category_id', 'Выберите группу быстрого товара');
@@ -70,7 +71,7 @@ export function createProduct({ db, body }: Call): object {
   });
 }
 
-/** All or none. */
+/** Deletes all chosen products, or none of them. */
 export function deleteProducts({ db, body }: Call): object {
   const ids = JSON.stringify(Array.isArray(body.ids) ? body.ids.map(Number) : []);
   const chosenProducts = 'products WHERE id IN (SELECT value FROM json_each(?))';

@@ -16,7 +16,7 @@ function readSalesFilter(query: URLSearchParams, settings: Settings): SalesFilte
     ],
     ['payment_method = ?', query.get('method')],
     ['unixepoch(created_at) >= ?', epochSeconds('from')],
-    // The last minute counts whole.
+    // Sales within the last minute are included.
     ['unixepoch(created_at) < ? + 60', epochSeconds('to')],
   ];
   const usedConditions = possibleConditions.filter(([, value]) => value);
@@ -58,7 +58,7 @@ export function salesPage(call: Call): object {
   return officePage(call, { main, partial, scripts: ['sales', 'receipt'] });
 }
 
-/** The inside of the window that shows one sale. */
+/** The content of the window that shows one sale. */
 export function receiptContent({ db, params }: Call): object {
   const sale = readSaleDetails(db, params.id);
   const lines = sale.items.map(

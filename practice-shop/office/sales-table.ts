@@ -11,7 +11,7 @@ export const PAYMENT_NAMES: Record<string, string> = {
   debt: 'в долг',
 };
 
-/** SQL over the table `sales`, with its values. */
+/** An SQL condition on the table `sales`, with its values. */
 export interface SalesFilter {
   where: string;
   values: SQLInputValue[];
@@ -19,7 +19,7 @@ export interface SalesFilter {
 
 const REFUNDED_SQL = '(SELECT total FROM refunds WHERE sale_id = sales.id)';
 
-/** The newest first, by the time of the sale and not of its upload. */
+/** The newest sales come first, sorted by the time of the sale and not of its upload. */
 export function salesTable(
   db: DatabaseSync,
   settings: Settings,
@@ -48,7 +48,7 @@ export function salesTable(
 </table></div>`;
 }
 
-/** The corner of the sheet: what these sales brought, less what was taken back of them. */
+/** The total in the corner of the page: the sum of these sales, without the refunded money. */
 export function salesTotal(
   db: DatabaseSync,
   { where, values }: SalesFilter,

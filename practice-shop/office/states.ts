@@ -1,13 +1,15 @@
 import { isOfdEnabled } from '../fiscal.ts';
 import type { Settings } from '../settings.ts';
 
-/** Goods that want the administrator's eye; `where` is SQL over the table `products`. */
+/** Products that the administrator should check. `where` is an SQL condition on the table `products`. */
 export const GOODS_STATES: Record<string, { label: string; where: string }> = {
   sold_out: { label: 'Закончились', where: 'stock_quantity <= 0' },
   no_price: { label: 'Без цены', where: 'price = 0 AND NOT is_universal' },
 };
 
-/** SQL over the table `sales`: those that the fiscal operator should have, and hasn't. */
+/**
+ * An SQL condition on the table `sales`: the sales that the fiscal operator should have, but does not have.
+ */
 export function unfiscalizedSalesSql(settings: Settings): string {
   if (!isOfdEnabled(settings)) return 'false';
   const mode = settings.ofd_fiscal_mode;

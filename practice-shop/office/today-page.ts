@@ -25,7 +25,7 @@ function registerList(db: DatabaseSync, settings: Settings): string {
     .join('');
 }
 
-/** The shop's first page: what was sold today, and which code connects which register. */
+/** The shop's first page: today's sales, and the pairing code of each register. */
 export function todayPage(call: Call): object {
   const { db } = call;
   const settings = readSettings(db);

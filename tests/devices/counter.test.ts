@@ -1,4 +1,4 @@
-/** The whole till with the counter's display and scanner on their cables. */
+/** Tests the whole till with the practice display and the practice scanner on serial cables. */
 import { describe, expect, test } from 'vitest';
 import { hasCables } from '../../practice-shop/counter/cable.ts';
 import { useWorkplace } from '../use-workplace.ts';
@@ -7,7 +7,7 @@ const MILK_BARCODE = '4870004110250';
 const RICH_MILK_BARCODE = '4870004110267';
 
 const workplace = useWorkplace({
-  // Else every unknown number would become a line without a price.
+  // Otherwise every unknown code would become a line without a price.
   settings: { quick_add_product_enabled: false },
   counter: true,
   till: 'signed in',
@@ -26,7 +26,7 @@ async function openFunction(name: string): Promise<void> {
 }
 
 describe.runIf(hasCables)('devices on cables', () => {
-  test('the customer sees each price, then the total, then nothing', async () => {
+  test('the display shows each price, then the total, then zero', async () => {
     workplace.counter.scanner.scan(MILK_BARCODE);
     await expectDisplay('480.00');
     workplace.counter.scanner.scan(RICH_MILK_BARCODE);
@@ -38,7 +38,7 @@ describe.runIf(hasCables)('devices on cables', () => {
     await expectDisplay('0.00');
   });
 
-  test('rubbish and half a code sell nothing; two codes at once sell both', async () => {
+  test('wrong bytes and half a code add nothing to the receipt, but two codes at once add both products', async () => {
     workplace.counter.scanner.send(Uint8Array.of(0xf8, 0x80, 0, 0xfe, 0xe6, 0x9e, 0x0d));
     workplace.counter.scanner.send(MILK_BARCODE.slice(0, 8));
     await waitForText(/не найден/);
@@ -51,7 +51,7 @@ describe.runIf(hasCables)('devices on cables', () => {
     await workplace.cashier.pay('Наличная');
   });
 
-  test("every thing on the counter but the unknown one is in the shop's catalogue", async () => {
+  test('all goods on the counter are in the catalogue, except for the unknown code', async () => {
     for (let at = 0; at < 8; at++) {
       workplace.counter.scanner.actions.scan!(String(at));
       await workplace.cashier.receiptHas(at + 1);
@@ -59,7 +59,7 @@ describe.runIf(hasCables)('devices on cables', () => {
     await workplace.cashier.pay('Наличная');
   });
 
-  test('a scanner in another socket is found again by its window', async () => {
+  test('the scanner window finds a scanner that was plugged into another port', async () => {
     workplace.counter.scanner.plugInto('COM4');
     await waitForText(/Сканер отключился от COM3/);
     await openFunction('Сканер');
@@ -75,7 +75,7 @@ describe.runIf(hasCables)('devices on cables', () => {
     await expect.poll(receiptBarcodes, pollOptions).toEqual([MILK_BARCODE]);
   });
 
-  test('so is a display', async () => {
+  test('the display window finds a display that was plugged into another port', async () => {
     workplace.counter.display.plugInto('COM5');
     await workplace.page.waitForFunction(
       'DesktopBridge.customerDisplay.status().then((status) => !status.is_open)',
@@ -89,7 +89,7 @@ describe.runIf(hasCables)('devices on cables', () => {
     await waitForText('Дисплей найден на COM5 и сохранён');
   });
 
-  test('the end of the program leaves no amount lit', async () => {
+  test('the display shows no amount after the program has ended', async () => {
     await expectDisplay('12345.00');
     await workplace.till.close();
     await expectDisplay('0.00');

@@ -30,18 +30,18 @@ async function openLogin() {
   return { page, sent: sentLogins, messages };
 }
 
-test('the device keeps its register, and the right PIN opens the POS page', async () => {
+test('the browser remembers its register, and the right PIN opens the POS page', async () => {
   const { page, sent } = await openLogin();
   await page.getByText('Касса: не выбрана').waitFor();
   await page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
   await page.getByRole('button', { name: 'Касса 2' }).click();
   await page.getByText('Касса: Касса 2').waitFor();
 
-  // A click inside the window is no click beside it.
+  // A click inside the window must not close it.
   await page.getByText('Введите PIN-код').click();
   await page.keyboard.type('9999');
   await page.getByText('Неверный PIN').waitFor();
-  // The browser sends the right one twice.
+  // The first answer to the right PIN gets lost. The browser then sends the request again by itself.
   shop.misbehave({ path: '/pos/cashier-login', fault: 'lost-answer', times: 1 });
   await page.keyboard.type('12');
   await page.keyboard.press('Backspace');
@@ -60,13 +60,14 @@ test('the device keeps its register, and the right PIN opens the POS page', asyn
   expect(await page.getByText('Введите PIN-код').isVisible()).toBe(false);
 });
 
-test('a card that is touched twice opens one window, and a key too many in it keeps nobody out', async () => {
+test('a double click on a cashier opens only one PIN window, and an extra digit does not spoil the next PIN', async () => {
   shop.db.exec('DELETE FROM registers WHERE id > 1');
   const { page, sent } = await openLogin();
-  // A busy machine would stretch the pauses by which the page tells one PIN from the next.
+  // The page recognises a new PIN by the pause before it. On a busy computer the pauses would be longer,
+  // so the test sets the clock.
   await page.clock.install({ time: 0 });
   await page.clock.pauseAt(1000);
-  // Both halves of the touch come in the page's first moments, when nothing can be touched yet.
+  // Nothing can be clicked until the page has appeared, and both clicks would come too early.
   await page.evaluate('Promise.all(document.getAnimations().map(({ finished }) => finished))');
   await page.getByRole('button', { name: 'Ерлан Касымов' }).dblclick({ delay: 10 });
   await page.clock.runFor(400);
@@ -82,7 +83,7 @@ test('a card that is touched twice opens one window, and a key too many in it ke
   expect(sent).toMatchObject([{ pin: '1123' }, { pin: '1234' }]);
 });
 
-test('a locked cashier stays out, one without a PIN comes in, and failures are told', async () => {
+test('a locked cashier can’t sign in, a cashier without a PIN can, and errors are shown', async () => {
   shop.db.exec('UPDATE people SET locked = 1 WHERE id = 2; DELETE FROM registers WHERE id > 1');
   const { page, sent, messages } = await openLogin();
   await page.getByText('Касса: Касса 1').waitFor();
@@ -102,7 +103,7 @@ test('a locked cashier stays out, one without a PIN comes in, and failures are t
   ]);
 });
 
-test('a cashier who has got a PIN since the page was loaded is asked for it', async () => {
+test('a cashier who got a PIN after the page was loaded is asked for it', async () => {
   const { page } = await openLogin();
   await page.route('**/pos/cashier-login', (route) =>
     route.fulfill({ status: 401, json: { success: false } }),

@@ -25,7 +25,7 @@ function tillHandlers(changes: RequestHandlers): RequestHandlers {
   };
 }
 
-test('a start online brings everything down in its order, shows the counts and goes on', async () => {
+test('an online start downloads all lists in order, shows the counts and opens the cashier page', async () => {
   const { page, calls } = await openPage(
     'loading',
     tillHandlers({ 'sync-customers': () => Promise.reject(new Error('Request timeout')) }),
@@ -58,7 +58,7 @@ test('a start online brings everything down in its order, shows the counts and g
 test.each([
   { success: false, error: 'Request timeout' },
   { success: true, synced: 2, errors: 1 },
-])('a start whose sales stay on the till is not complete, and goes on (%o)', async (sales) => {
+])('if some sales could not be sent, the start says so and continues (%o)', async (sales) => {
   const { page, calls } = await openPage('loading', tillHandlers({ 'sync-offline-sales': () => sales }));
   await page.getByText('Отправлены не все продажи').waitFor();
   expect(await page.locator('#percent').textContent()).toBe('');
@@ -66,7 +66,7 @@ test.each([
   await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 });
 
-test('a synchronisation that failed says so, and a till without data waits for the cashier', async () => {
+test('a failed synchronisation is shown, and a till without data waits for the cashier', async () => {
   const failedSync = () => ({ success: false, count: 0, error: 'Ошибка получения товаров' });
   const failing = {
     'smart-sync-products': failedSync,
@@ -98,7 +98,7 @@ test('a synchronisation that failed says so, and a till without data waits for t
   await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'select_cashier']));
 });
 
-test('without the server the till opens with what it has, or says what it lacks', async () => {
+test('offline the till opens with its stored data, or says what is missing', async () => {
   const offline = { 'check-connection': () => ({ online: false }) };
   const ready = await openPage(
     'loading',
@@ -130,7 +130,7 @@ test('without the server the till opens with what it has, or says what it lacks'
   await waitUntilPasses(() => expect(broken.calls.at(-1)).toEqual(['exit-app']));
 });
 
-test('a page bundle that does not come leaves the choice to the cashier', async () => {
+test('if new pages can’t be downloaded, the cashier can retry or start without them', async () => {
   const download = vi
     .fn()
     .mockReturnValueOnce(new Promise(() => {}))
@@ -159,7 +159,7 @@ test('a page bundle that does not come leaves the choice to the cashier', async 
   ]);
 });
 
-test('an installed page bundle starts the page anew', async () => {
+test('after new pages are installed, the page loads again', async () => {
   const check = vi
     .fn()
     .mockReturnValueOnce({ hasUpdate: true, url: 'u' })

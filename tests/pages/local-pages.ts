@@ -10,12 +10,12 @@ import { launchBrowser } from '../browser.ts';
 
 export interface LocalPage {
   page: Page;
-  /** Every call that the page has sent, as `['navigate-to', 'pos']`. */
+  /** All bridge requests that the page has sent, for example `['navigate-to', 'pos']`. */
   calls: unknown[][];
   push<Name extends PushName>(name: Name, payload: PushPayload<Name>): Promise<void>;
 }
 
-/** For what the page does after a step of its own; a busy machine may take its time. */
+/** Waits until `check` passes. On a busy computer the page may need some seconds. */
 export function waitUntilPasses(check: () => void): Promise<void> {
   return vi.waitFor(check, { timeout: 15_000 });
 }
@@ -28,8 +28,9 @@ interface PageOptions {
 }
 
 /**
- * The built local pages in a headless browser, with the bridge's own page script and a host of handlers made
- * for the test. A request without a handler is absent, as on a real host.
+ * Opens the built local pages in a headless browser. They get the real script of the bridge,
+ * and the test answers their requests with `host`. A request without a handler does not exist
+ * for the page, as on a real host.
  */
 export function useLocalPages(): (
   name: string,
@@ -62,7 +63,7 @@ export function useLocalPages(): (
     });
     const script = bridgeScript(Object.keys(host) as RequestName[]);
     if (!lateBridge) await page.addInitScript(script);
-    // Time stands still until the test moves it, however slow the machine is.
+    // The page's clock stands still until the test moves it. So the speed of the computer does not matter.
     await page.clock.install({ time: '2025-12-26T07:00:00Z' });
     await page.clock.pauseAt('2025-12-26T08:00:01Z');
     await page.goto(pathToFileURL(join(BUILT_IN_PAGES, `${name}.html`)).href);

@@ -3,7 +3,7 @@ import { useLocalPages, waitUntilPasses } from './local-pages.ts';
 
 const openPage = useLocalPages();
 
-test('the page asks again by itself and on request, and leaves when the server is back', async () => {
+test('the page checks the connection by itself and on Enter, and opens the POS page when the server is back', async () => {
   let online = false;
   const { page, calls } = await openPage('offline_error', {
     'check-connection': () => ({ online }),

@@ -15,7 +15,7 @@ function tillHandlers(changes: RequestHandlers): RequestHandlers {
   };
 }
 
-test('the fourth digit signs in, and a refused PIN makes room for the next one', async () => {
+test('the PIN is sent after its fourth digit, and after a refusal the next PIN can be typed', async () => {
   const { page, calls } = await openPage(
     'pin',
     tillHandlers({ login: (_, pin) => ({ success: pin === '1234', error: 'Сервер отказал' }) }),
@@ -26,14 +26,14 @@ test('the fourth digit signs in, and a refused PIN makes room for the next one',
 
   for (const digit of '1111') await page.getByRole('button', { name: digit, exact: true }).tap();
   await page.getByText('Неверный PIN').waitFor();
-  // The next PIN is begun at once, and the end of the message does not touch it.
+  // The next PIN can be typed at once. It stays when the message disappears.
   await page.keyboard.type('9C129');
   await page.keyboard.press('Backspace');
   await page.clock.runFor(1500);
   expect(await page.locator('#error').isVisible()).toBe(false);
   await page.keyboard.type('34');
   await waitUntilPasses(() => expect(calls).toContainEqual(['navigate-to', 'pos']));
-  // Until the POS page stands, the cashier sees that it is on its way.
+  // Until the POS page opens, the cashier sees that the till is busy.
   await page.clock.runFor(1000);
   expect(await page.locator('#busy').isVisible()).toBe(true);
   expect(calls.filter(([name]) => name === 'login')).toEqual([
@@ -42,8 +42,8 @@ test('the fourth digit signs in, and a refused PIN makes room for the next one',
   ]);
 });
 
-describe('who has mistyped gets in with the right PIN', () => {
-  // The pause after each key, and until she has read that it was refused.
+describe('after a mistyped PIN, the right PIN signs the cashier in', () => {
+  // Milliseconds between two keys, and until the cashier has read that the PIN was refused.
   const typingSpeeds = [
     ['quick', 120, 700],
     ['slow', 800, 2000],
@@ -58,7 +58,7 @@ describe('who has mistyped gets in with the right PIN', () => {
     typingSpeeds.flatMap(([hand, pace, reading]) =>
       typingMistakes.map((slip) => [hand, ...slip, pace, reading] as const),
     ),
-  )('a %s hand, %s', async (_hand, _slip, typed, tried, pace, reading) => {
+  )('typing is %s, the mistake is %s', async (_hand, _slip, typed, tried, pace, reading) => {
     const { page, calls } = await openPage(
       'pin',
       tillHandlers({ login: (_, pin) => ({ success: pin === '1234' }) }),
@@ -67,7 +67,7 @@ describe('who has mistyped gets in with the right PIN', () => {
     const typeDigits = async (digits: string) => {
       for (const digit of digits) {
         await page.keyboard.press(digit);
-        // The answer is there before the next key. Behind the right PIN the page stays busy.
+        // Wait for the answer before the next key. After the right PIN the page stays busy.
         await waitUntilPasses(async () =>
           expect(isSignedIn() || (await page.locator('#busy.show').count()) === 0).toBe(true),
         );
@@ -87,7 +87,7 @@ describe('who has mistyped gets in with the right PIN', () => {
     ['types it whole at once', ['1234', 500]],
     ['has begun wrong, and erases', ['123', 'Backspace', 2000, '34']],
     ['erases what is left', ['4', 600, 'Backspace', '1234']],
-  ])('though she %s', async (_, steps) => {
+  ])('the cashier %s', async (_, steps) => {
     const { page, calls } = await openPage('pin', tillHandlers({ login: () => ({ success: false }) }));
     await page.getByText('Айгерим').waitFor();
     await page.keyboard.type('1235');
@@ -113,7 +113,7 @@ test('a PIN is typed in the Kazakh layout, and on a number block without Num Loc
   await waitUntilPasses(() => expect(calls).toContainEqual(['login', 7, '1230']));
 });
 
-test('without the server the till checks the PIN itself and says what a refusal may mean', async () => {
+test('offline the till checks the PIN itself, and a refusal says that its data may be old', async () => {
   const { page, calls, push } = await openPage(
     'pin',
     tillHandlers({
@@ -136,7 +136,7 @@ test('without the server the till checks the PIN itself and says what a refusal 
   const refusal = page.getByText('PIN сверяется по ранее загруженным данным');
   await refusal.waitFor();
   await page.clock.runFor(1500);
-  // So long a sentence is not read in the time that the dots stay red.
+  // The sentence is long, so it must stay visible longer than the red dots.
   expect(await refusal.isVisible()).toBe(true);
 
   await page.keyboard.type('1234');
@@ -147,7 +147,7 @@ test('without the server the till checks the PIN itself and says what a refusal 
   ]);
 });
 
-test('a server that died before the PIN came has not refused it', async () => {
+test('if the server dies before the PIN arrives, the till checks the PIN itself', async () => {
   const { page, calls } = await openPage(
     'pin',
     tillHandlers({
@@ -163,7 +163,7 @@ test('a server that died before the PIN came has not refused it', async () => {
   await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
 });
 
-test('Escape leaves for the cashier page, but not while a PIN is checked', async () => {
+test('Escape returns to the cashier page, but not while a PIN is checked', async () => {
   let answer = (_: { success: boolean }) => {};
   const { page, calls } = await openPage(
     'pin',

@@ -20,10 +20,9 @@ function tillHandlers(changes: RequestHandlers): RequestHandlers {
   };
 }
 
-/** What the visible cards read, in their order. */
 const visibleCards = '.cashier:visible';
 
-test('online the cards stand in order, names are only text, and a touch leads to the PIN', async () => {
+test('online the cashiers are sorted, names are shown as plain text, and a touch opens the PIN page', async () => {
   const chosen = { id: 5, name: 'Яна', has_pin: true, has_open_shift: true, shift_opened_at: '08:02' };
   const { page, calls } = await openPage(
     'select_cashier',
@@ -80,7 +79,7 @@ test('when the server has died, only the owner of the open shift can be chosen',
         cashiers: [
           { id: 3, name: 'timur', display_name: 'Тимур', pin_hash: 'x' },
           { id: 7, name: 'aigerim', display_name: 'Айгерим', pin_hash: 'x', register_id: 2 },
-          // So many that the header has a search, too.
+          // With so many cashiers, the header also has a search field.
           ...Array.from({ length: 20 }, (_, at) => ({
             id: 8 + at,
             name: `saule ${at}`,
@@ -96,7 +95,7 @@ test('when the server has died, only the owner of the open shift can be chosen',
       'На этой кассе открыта смена — Айгерим, с 08:02. Другой кассир сможет работать после её закрытия.',
     )
     .waitFor();
-  // The cards come after the warning.
+  // The cards appear after the warning.
   await page.locator(visibleCards).first().waitFor();
   expect(await page.locator('#lastSync').textContent()).toBe('Последняя синхронизация: 26.12.2025 08:02');
   expect((await page.locator(`${visibleCards} .state`).allTextContents()).slice(0, 3)).toEqual([
@@ -108,7 +107,7 @@ test('when the server has died, only the owner of the open shift can be chosen',
   await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pin']));
   expect(calls.at(-2)?.[1]).toMatchObject({ id: 7, name: 'Айгерим', register_id: 2, can_offline_auth: true });
 
-  // Without a shift the last cashier who signed in online may go on.
+  // Without an open shift, the cashier who signed in online last can be chosen.
   localShift.mockRejectedValue(new Error('no such table'));
   await page.getByRole('button', { name: 'Обновить' }).click();
   await page.getByText('только последний активный кассир — Тимур').waitFor();
@@ -117,7 +116,7 @@ test('when the server has died, only the owner of the open shift can be chosen',
   expect(await findDrawingFaults(page)).toEqual([]);
 });
 
-test('many cashiers are paged and found by name', async () => {
+test('a long list of cashiers has pages and a search by name', async () => {
   const names = Array.from({ length: 30 }, (_, at) => `Кассир ${String(at).padStart(2, '0')}`);
   const cashiers = [...names, 'Алёна Ким'].map((name, id) => ({ id, name, has_pin: true }));
   const list = vi.fn().mockReturnValue({ success: true, cashiers });

@@ -22,7 +22,7 @@ function tillHandlers(changes: RequestHandlers = {}): RequestHandlers {
   };
 }
 
-test('six digits bind the till, after a wrong code too, and though the browser sends them twice', async () => {
+test('a code of six digits pairs the till, also after a wrong code and if the browser sends it twice', async () => {
   const { page, calls } = await openPage('setup', tillHandlers(), { lateBridge: true });
   await page.getByRole('button', { name: 'Подключить по коду' }).tap();
   await page.getByText(`Сервер: ${shop.url}`).waitFor();
@@ -30,10 +30,11 @@ test('six digits bind the till, after a wrong code too, and though the browser s
   await page.keyboard.type(code === '000000' ? '000001' : '000000');
   await page.getByText('Неверный код подключения').waitFor();
 
-  // On the connection of the wrong code.
+  // The browser reuses the connection of the wrong code. When this connection breaks, the browser sends
+  // the request again by itself.
   shop.misbehave({ path: '/api/cashier-app/pair', fault: 'lost-answer', times: 1 });
   await page.getByRole('button', { name: code[0], exact: true }).tap();
-  // The number block as it is after a restart, without Num Lock.
+  // The numeric keypad without Num Lock, as it is after a restart.
   for (const digit of `${code.slice(1)}9`) await page.keyboard.press(`Numpad${digit}`);
   const { shop_code, token, shop_name } = shop.settings();
   await page.getByText(`Подключено: ${shop_name} · Касса 1`).waitFor();
@@ -45,7 +46,7 @@ test('six digits bind the till, after a wrong code too, and though the browser s
   ]);
 });
 
-test('a failed save is told, and what the used code brought can be saved by hand', async () => {
+test('if saving fails, the error is shown, and the data from the used code can be saved by hand', async () => {
   const saveConnection = vi.fn().mockReturnValueOnce({ success: false, error: 'Диск переполнен' });
   const { page, calls } = await openPage(
     'setup',
@@ -72,7 +73,7 @@ test('a failed save is told, and what the used code brought can be saved by hand
   await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'loading']));
 });
 
-test('a silent server gives way to the next one, whose answer decides', async () => {
+test('if a server does not answer, the next one is asked, and its answer counts', async () => {
   const { page, calls } = await openPage('setup', tillHandlers({ 'get-config': () => ({}) as never }));
   const askedServers: string[] = [];
   await page.route(/^https:/, async (route) => {
@@ -93,7 +94,7 @@ test('a silent server gives way to the next one, whose answer decides', async ()
   expect(calls.some(([name]) => String(name).startsWith('save'))).toBe(false);
 });
 
-test('a till with a connection but no register opens at the choice of the register', async () => {
+test('a connected till without a register opens the choice of the register', async () => {
   const { page } = await openPage(
     'setup',
     tillHandlers({
@@ -106,7 +107,7 @@ test('a till with a connection but no register opens at the choice of the regist
   await page.getByText('Текущая касса: Касса 9').waitFor();
 });
 
-test('a bound till that was only shown its settings goes back to its cashiers', async () => {
+test('Escape leads a paired till from its settings back to the cashier page', async () => {
   const pairedConfig = { server_url: shop.url, shop_code: 'x', token: 'x', cash_register_id: 1 };
   const { page, calls } = await openPage(
     'setup',
@@ -133,7 +134,7 @@ test('a pairing answer without a register is refused, and the next code can be t
   await page.getByText('Подключено:').waitFor();
 });
 
-test('the kept token goes only to the server that gave it', async () => {
+test('the stored token is sent only to the server that issued it', async () => {
   const pairedConfig = { server_url: 'https://own.test', shop_code: 'x', token: 'kept', cash_register_id: 1 };
   const testConnection = vi.fn(() => ({ success: false, message: 'Отказ', shop_name: '', store_id: 1 }));
   const { page } = await openPage(
@@ -142,7 +143,7 @@ test('the kept token goes only to the server that gave it', async () => {
   );
   await page.getByRole('button', { name: 'Назад' }).waitFor();
   const [server, token] = [page.locator('#serverUrl'), page.locator('#token')];
-  // A token that was changed a little is no typed one.
+  // If one character is added to the stored token, it still does not count as typed.
   await token.press('End');
   await token.press('1');
   for (const address of ['https://other.test', 'http://own.test']) {
@@ -167,7 +168,7 @@ test('the kept token goes only to the server that gave it', async () => {
   );
 });
 
-test('what waits for the shop before is named, and left behind only by a press', async () => {
+test('unsent records of the old shop are named, and left behind only if the cashier confirms it', async () => {
   const unsentRecordsError = { success: false, error: 'Ждут отправки: продажи — 3.', leaves_records: true };
   const { page, calls } = await openPage(
     'setup',

@@ -1,4 +1,7 @@
-/** Sales of the real till come out of the practice printer past its driver. Each test goes on from the one before. */
+/**
+ * Direct printing in the real till: receipts reach the practice printer without its driver. Each test
+ * continues where the test before has ended.
+ */
 import { beforeEach, expect, test } from 'vitest';
 import { qrCodeOn } from '../paper.ts';
 import { useWorkplace } from '../use-workplace.ts';
@@ -37,7 +40,7 @@ async function sellOneProduct(method: 'Наличная' | 'Безналична
 
 const waitForNotice = (text: string) => workplace.page.locator('.toast', { hasText: text }).first().waitFor();
 
-test("in the printer's own letters through the queue: near letters, the code, the cut and the drawer", async () => {
+test('the printer’s own font prints similar letters for Kazakh ones, a QR code and a cut, and the drawer opens', async () => {
   await savePrinterSettings({
     escposMode: 'Прямая печать (шрифтом принтера)',
     escposDrawer: 'Открывать ящик (при наличных)',
@@ -49,7 +52,7 @@ test("in the printer's own letters through the queue: near letters, the code, th
   expect(qrCodeOn(paper)).toMatch(/^https:/);
 });
 
-test('dot by dot over the network; a card opens no drawer', async () => {
+test('over the network receipts are printed as pictures, and a card payment does not open the drawer', async () => {
   const { host, port } = workplace.counter.printer.network;
   await savePrinterSettings(
     { escposMode: 'Чёткая печать (рекомендуем)', escposTransport: 'Сеть (IP:9100)' },
@@ -65,7 +68,7 @@ test('dot by dot over the network; a card opens no drawer', async () => {
   expect(workplace.counter.printer.body.drawerPulses).toBe(1);
 });
 
-test('a receipt that broke off is not printed again; one that never began goes through the driver', async () => {
+test('a receipt that broke off is not printed again, but the driver prints one that never began', async () => {
   const countJobs = () => workplace.counter.printer.printed.length + workplace.counter.printer.waiting.length;
   const before = countJobs();
   workplace.counter.printer.misbehave('closes-early');
@@ -85,7 +88,7 @@ test('a receipt that broke off is not printed again; one that never began goes t
   expect(workplace.counter.printer.body.drawerPulses).toBe(0);
 });
 
-test("a till that starts without its server prints the same way, from the machine's record", async () => {
+test('a till that starts offline prints the same way, with the settings that are stored on this computer', async () => {
   await workplace.till.kill();
   await workplace.shop.unplug();
   await workplace.start();

@@ -30,7 +30,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
 });
 
-/** The till's browser, with a note of what it was asked and of the session that was asked last. */
+/** The till's browser. It also records the methods that were called, and the latest session. */
 function recordToolCalls() {
   const toolCalls = { methods: [] as string[], sessionId: '' };
   const tools: DevTools = {
@@ -44,7 +44,7 @@ function recordToolCalls() {
   return { tools, toolCalls };
 }
 
-test('a browser too old to hide a page is not asked for one: a second browser draws', async () => {
+test('if the till’s browser is too old for hidden pages, a second browser draws the paper', async () => {
   const { tools, toolCalls } = recordToolCalls();
   const page = await createHiddenPageOpener(() => tools, startSecondBrowser, Number.POSITIVE_INFINITY)();
   const { picture } = await page.draw(html, 58, TAPE_DPI);
@@ -53,7 +53,7 @@ test('a browser too old to hide a page is not asked for one: a second browser dr
   expect([picture.width, Math.round(picture.height / 8), isBlack(picture, 1, 1)]).toEqual([464, 10, true]);
 });
 
-test('a page that has crashed says so, instead of keeping a print waiting', async () => {
+test('if the hidden page crashes, printing fails at once instead of waiting', async () => {
   const { tools, toolCalls } = recordToolCalls();
   const page = await createHiddenPageOpener(() => tools, startSecondBrowser)();
   await page.draw(html, 58, TAPE_DPI);

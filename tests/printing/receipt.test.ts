@@ -1,4 +1,4 @@
-/** From the cashier's keys to the tape of the practice printer, in the real program. */
+/** Prints receipts in the real program, from the cashier's keys to the paper of the practice printer. */
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Trouble } from '../../practice-shop/counter/printer/troubles.ts';
 import { isBlack, qrCodeOn } from '../paper.ts';
@@ -41,7 +41,7 @@ async function openPrinterSettings(): Promise<void> {
   await workplace.page.locator('#printerSettingsModal.show').waitFor();
 }
 
-test("a sale comes out as the operator's receipt, and as the till's own when that can't be had", async () => {
+test('a sale prints the operator’s receipt or, if that can’t be loaded, the till’s own', async () => {
   await sellOneProduct();
   const operatorReceipt = await workplace.counter.printer.paper(1);
   expect(operatorReceipt).toMatchObject({ title: 'Чек WebKassa', width: 464 });
@@ -55,7 +55,7 @@ test("a sale comes out as the operator's receipt, and as the till's own when tha
 });
 
 test.each([58, 80])(
-  'a long receipt keeps inside a tape of %i mm, and a long code in Kazakh is read back',
+  'a long receipt fits on a tape of %i mm, and a long QR code with Kazakh letters can be read',
   async (width) => {
     const link = `https://oofd.example/түбіртек?i=1487655210&f=600900012345&s=9450.00&t=20261226T142708`;
     const items = Array.from({ length: 40 }, (_, at) => ({
@@ -72,7 +72,7 @@ test.each([58, 80])(
     expect(qrCodeOn(paper)).toBe(link);
     const rightEdge = Array.from({ length: paper.height }, (_, y) => isBlack(paper, paper.width - 12, y));
     expect(rightEdge).not.toContain(true);
-    // Every product has two lines of letters, with white between them.
+    // Each product has two lines of text, with white space between them.
     const hasInk = Array.from({ length: paper.height }, (_, y) =>
       paper.rows.subarray(y * width, (y + 1) * width).some(Boolean),
     );
@@ -80,12 +80,13 @@ test.each([58, 80])(
   },
 );
 
-test('a receipt that fails, or stays in the queue, is not passed over in silence', async () => {
+test('the cashier sees a notice if a receipt can’t be printed or stays in the queue', async () => {
   workplace.counter.printer.misbehave('refusing');
   await sellOneProduct();
   await waitForNotice('Ошибка печати');
 
-  // A print that ends while its queue is still watched gets no watch of its own.
+  // While a queue is watched, the next print gets no watch of its own. So wait until
+  // the first watch has ended.
   const countQueueWatches = () =>
     workplace.page.evaluate('DesktopBridge.printer.census().then(({ helper }) => helper.running)');
   await expect.poll(countQueueWatches, { timeout: 15_000 }).toBe(0);
@@ -94,7 +95,7 @@ test('a receipt that fails, or stays in the queue, is not passed over in silence
   await waitForNotice(`Чек не вышел: в принтере «${workplace.counter.printer.name}» нет бумаги`);
 });
 
-test('the window says what is wrong with the printer', async () => {
+test('the printer settings say what is wrong with the printer', async () => {
   const name = `«${workplace.counter.printer.name}»`;
   const verdicts: [Trouble, string][] = [
     ['none', 'Принтер на связи: подключён к USB001, очередь пуста'],
@@ -113,7 +114,7 @@ test('the window says what is wrong with the printer', async () => {
   await workplace.page.keyboard.press('Escape');
 });
 
-test('without the server the till prints on, with the tape that it was given', async () => {
+test('offline the till still prints, with the tape width that was set before', async () => {
   await openPrinterSettings();
   await workplace.page.getByRole('option', { name: '80 мм' }).click();
   await workplace.page.getByRole('button', { name: 'Сохранить' }).click();

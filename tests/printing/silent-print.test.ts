@@ -26,7 +26,7 @@ test.each([
   { paperWidth: 0, dots: 640, long: 20 },
   { paperWidth: 80, dots: 640, long: 1200 },
 ])(
-  'a paper of width $paperWidth is as wide as the tape and $long mm long like its content',
+  'a paper of width $paperWidth is as wide as the tape, and $long mm long like its content',
   async (paper) => {
     const html = documentHtml(blackBar(paper.long, 'margin-left:10mm;width:10mm'));
     expect(await printDocument({ html, paperWidth: paper.paperWidth })).toEqual({ success: true });
@@ -38,7 +38,7 @@ test.each([
   },
 );
 
-test('a QR code is read back from the paper, whatever broken markup stands before it', async () => {
+test('a printed QR code can be read, even after broken HTML', async () => {
   const link = 'https://check.example/?i=10001&f=010102274600&s=1672.00';
   const code = qrcode(0, 'M');
   code.addData(link);
@@ -51,7 +51,7 @@ test('a QR code is read back from the paper, whatever broken markup stands befor
   expect(qrCodeOn(await workplace.counter.printer.paper(2))).toBe(link);
 });
 
-test('a document runs no script, asks no server and goes nowhere', async () => {
+test('a printed document can’t run scripts, send requests or open another page', async () => {
   const requestedUrls: unknown[] = [];
   const server = createServer((request, response) => {
     requestedUrls.push(request.url);
@@ -70,7 +70,7 @@ test('a document runs no script, asks no server and goes nowhere', async () => {
   expect(requestedUrls).toEqual([]);
 });
 
-test('prints at the same time all come out, and a scan that falls into them loses no key', async () => {
+test('papers that are printed at the same time all come out, and a scan meanwhile loses no digit', async () => {
   const { barcode } = workplace.shop.db
     .prepare("SELECT barcode FROM products WHERE name LIKE 'Айран%'")
     .get()!;
@@ -86,7 +86,7 @@ test('prints at the same time all come out, and a scan that falls into them lose
   expect(await workplace.page.evaluate('document.hasFocus()')).toBe(true);
 });
 
-test('an unknown printer gives way to the default one, and a refusal is told with its reason', async () => {
+test('if a printer is unknown, the default printer is used, and a refused print returns the reason', async () => {
   const { name } = workplace.counter.printer;
   expect(await callBridge('getPrinters')).toMatchObject({ printers: [{ name, isDefault: true }] });
   expect(await callBridge('testPrint', 'XP-58')).toEqual({
@@ -100,12 +100,13 @@ test('an unknown printer gives way to the default one, and a refusal is told wit
   expect(await callBridge('testPrint')).toEqual({ success: false, error: 'Принтер не принимает задания' });
 });
 
-test('a receipt that stays in the queue is told to the page, and comes out with new paper', async () => {
+test('the page is told about a receipt that stays in the queue, and new paper lets it come out', async () => {
   await workplace.page.evaluate(
     'window.problems = []; DesktopBridge.printer.onQueueProblem((p) => problems.push(p))',
   );
   workplace.counter.printer.misbehave('paper-out');
-  // The watch of an earlier print may still run, and this one then gets none of its own.
+  // While the queue is watched for an earlier print, this print gets no watch of its own. So wait
+  // until that watch has ended.
   const printerStatus = () => callBridge<{ helper: { running: number } }>('printer.census');
   await expect.poll(async () => (await printerStatus()).helper.running, { timeout: 15_000 }).toBe(0);
   expect(

@@ -27,7 +27,7 @@ async function payOnTerminal(terminal: string): Promise<void> {
   await page.locator('#paymentPayBtn').click();
 }
 
-test('a newcomer pays on both practice terminals, and a till that dies meanwhile forgets no charge', {
+test('customers pay on both practice terminals, and a till that is killed meanwhile remembers the charge', {
   timeout: 120_000,
 }, async () => {
   const counterPage = await browser.newPage();
@@ -53,7 +53,7 @@ test('a newcomer pays on both practice terminals, and a till that dies meanwhile
 
   await payOnTerminal('Kaspi POS');
   await workplace.page.getByText('Ожидание клиента').waitFor();
-  // The host answers in turn: by this answer it has kept the note.
+  // The host answers requests in order. So after this answer, it has stored the note of the payment.
   await workplace.page.evaluate(`DesktopBridge.getTerminalNotes('open')`);
   await workplace.till.kill();
   await pressTerminalKey('kaspi', 'Картой');

@@ -2,13 +2,16 @@ import type { Page } from 'playwright-core';
 import { pause } from '../../app/pause.ts';
 import type { Shop } from '../../practice-shop/server.ts';
 
-/** The same code any sooner is an echo to the till; no hand is so quick, but a test can be. */
+/**
+ * If the same code comes sooner, the till takes it for an echo of the scanner. No cashier
+ * is so quick, but a test is.
+ */
 const SAME_CODE_PAUSE_MS = 120;
 let lastScan = { code: '', at: 0 };
 
-/** What a cashier's hands do at the till: everything goes through the keys and the buttons of the page. */
+/** What a cashier does at the till. It uses only the keys and the buttons of the page. */
 export function cashierAt(page: Page) {
-  /** Not `waitForURL`: it gives up when the host turns a navigation of the page into another one. */
+  /** Don't use `waitForURL`: it fails when the host replaces one navigation of the page with another. */
   async function arriveAt(address: RegExp, withinMs = 30_000): Promise<void> {
     const deadline = Date.now() + withinMs;
     while (!address.test(page.url())) {
@@ -24,7 +27,7 @@ export function cashierAt(page: Page) {
     async pair(shop: Shop): Promise<void> {
       await page.getByText('Подключить по коду').click();
       await page.keyboard.type(shop.pairingCode());
-      // The whole catalogue comes down first, and a bench has a large one.
+      // The till first downloads the whole catalogue, and a benchmark has a large one.
       await arriveAt(/select_cashier\.html$/, 60_000);
     },
 
@@ -38,7 +41,7 @@ export function cashierAt(page: Page) {
       await page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
     },
 
-    /** The scanner is a keyboard that types a code in a breath. */
+    /** The scanner is a keyboard that types a code very quickly. */
     async scan(...codes: string[]): Promise<void> {
       for (const code of codes) {
         if (code === lastScan.code) await pause(Math.max(0, lastScan.at + SAME_CODE_PAUSE_MS - Date.now()));
@@ -68,7 +71,7 @@ export function cashierAt(page: Page) {
       await page.locator('#cartDiscountModal.show .btn-main').click();
     },
 
-    /** Finds a receipt by its number and opens it; answers whether its "Возврат" can be pressed. */
+    /** Finds a receipt by its number and opens it. Returns whether its button "Возврат" can be pressed. */
     async findReceipt(number: string): Promise<boolean> {
       await page.getByRole('button', { name: 'История', exact: true }).click();
       await page.keyboard.type(number);
@@ -79,8 +82,8 @@ export function cashierAt(page: Page) {
     },
 
     /**
-     * Takes back the open receipt, or its first line alone; answers the cash that the window said to pay out. `onTerminal`
-     * is what she is asked to return there herself.
+     * Refunds the open receipt, or only its first line. Returns the cash that the window told the cashier to
+     * pay out. `onTerminal` is the sum that the cashier must return on the terminal by hand.
      */
     async refund(what: 'all' | 'first line', onTerminal?: string): Promise<number> {
       await page.locator('#btnOpenRefund').click();
@@ -110,7 +113,7 @@ export function cashierAt(page: Page) {
       await page.locator('#cartItems .cart-empty').waitFor();
     },
 
-    /** In cash. Answers the debt that the till named before. */
+    /** Takes a repayment in cash. Returns the debt that the till showed before. */
     async takeRepayment(customer: string, amount: string): Promise<number> {
       await page.getByText('ДОП. ФУНКЦИИ').click();
       await page.getByText('Погасить долг клиента').click();
@@ -123,7 +126,10 @@ export function cashierAt(page: Page) {
       return Number(debt.replace(/\D/g, ''));
     },
 
-    /** From the repayment's card in the history; `key` is the card's, `choices` are the dialog's. */
+    /**
+     * Corrects a repayment in the history. `key` is the button on its card, `choices` are
+     * the buttons of the dialog.
+     */
     async correctRepayment(
       id: number,
       key: 'Отменить' | 'Исправить оплату',
@@ -149,7 +155,7 @@ export function cashierAt(page: Page) {
       await window.waitFor({ state: 'hidden' });
     },
 
-    /** Counts the drawer and hands the shift in, without a salary. The report stays until it was read. */
+    /** Counts the cash and closes the shift, without a salary. The report stays open until `readReport`. */
     async closeShift(counted: number): Promise<void> {
       await page.getByRole('button', { name: 'Смена', exact: true }).click();
       await page.getByRole('button', { name: 'Пропустить' }).click();

@@ -5,7 +5,7 @@ import { useWorkplace } from '../use-workplace.ts';
 
 const workplace = useWorkplace();
 
-test('sales that wait in a database without its header reach the shop, and the till sells on', {
+test('sales in a database with a destroyed header still reach the shop, and the till continues to sell', {
   timeout: 180_000,
 }, async () => {
   const plainProducts = "unit = 'шт.' AND NOT is_bundle AND NOT is_universal";
@@ -36,7 +36,7 @@ test('sales that wait in a database without its header reach the shop, and the t
   writeFileSync(file, readFileSync(file).fill(0, 0, 512));
   await workplace.shop.plugIn();
   await workplace.start();
-  // She comes later than the till's first look at its server.
+  // The cashier signs in later than the till first checks its connection.
   await new Promise((resolve) => setTimeout(resolve, 12_000));
   await workplace.cashier.signIn();
   await vi.waitFor(() => expect(saleOrigins()).toEqual(['upload', 'upload']), { timeout: 60_000 });

@@ -1,4 +1,7 @@
-/** One delivery order from the call to the paid door, in the real window, with its papers; and a supply request. */
+/**
+ * A delivery order from its creation to its payment, with its papers, and a request to a
+ * supplier. Both in the real window.
+ */
 import { expect, test } from 'vitest';
 import { shiftSums } from '../../practice-shop/shift-sums.ts';
 import { useWorkplace } from '../use-workplace.ts';
@@ -13,7 +16,7 @@ const milkInStock = () =>
       ?.stock_quantity,
   );
 
-test('an order is taken, cooked, carried out and paid: its goods leave once, its money is in the shift', async () => {
+test('a delivery order is created, sent and paid; its goods leave the stock once, its money is in the shift', async () => {
   const { page } = workplace;
   const pressButton = (name: string | RegExp) =>
     page.locator('.modal-overlay.show').last().getByRole('button', { name }).click();
@@ -55,13 +58,13 @@ test('an order is taken, cooked, carried out and paid: its goods leave once, its
     expected_cash: 1780,
   });
 
-  // The scanner sells again.
+  // After the order, a scan adds goods to the receipt again.
   await page.keyboard.press('Escape');
   await workplace.cashier.scan(MILK_BARCODE);
   await workplace.cashier.receiptHas(1);
 });
 
-test('goods that are scanned for a supply request are ordered, not sold', async () => {
+test('goods that are scanned for a supply request are not added to the receipt', async () => {
   const { page } = workplace;
   const lines = await page.evaluate('cart.map((line) => line.quantity)');
   await page.getByText('ДОП. ФУНКЦИИ').click();
@@ -71,12 +74,12 @@ test('goods that are scanned for a supply request are ordered, not sold', async 
   await page.locator('#csrProductSearch').click();
   await workplace.cashier.scan(MILK_BARCODE);
   await page.locator('#csrProductsGrid .goods-tile').click();
-  // The next code takes the place of this one.
+  // The next scan replaces this code in the search field.
   await page.locator('#csrProductSearch').click();
   await workplace.cashier.scan(MILK_BARCODE);
   expect(await page.locator('#csrProductSearch').inputValue()).toBe(MILK_BARCODE);
   await page.getByRole('button', { name: 'ПРОВЕРИТЬ', exact: true }).click();
-  // Beside the spot of the last touch, or it would count as a double one.
+  // Click beside the place of the last click. Otherwise both would count as a double click.
   await page.getByRole('button', { name: 'Создать заявку' }).click({ position: { x: 20, y: 20 } });
   await page.getByText('Заявка №1 создана').waitFor();
   expect(workplace.shop.db.prepare('SELECT quantity FROM supply_request_items').all()).toEqual([

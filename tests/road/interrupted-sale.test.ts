@@ -28,19 +28,20 @@ async function expectSaleFinished(salesSoFar: number): Promise<void> {
     .toEqual(Array.from({ length: salesSoFar }, () => ({ total: 480, received: 1000 })));
 }
 
-test('a sale whose page or whose whole till dies while it waits is booked once', {
+test('a sale is booked once, although its page or the whole till dies while it waits', {
   timeout: 120_000,
 }, async () => {
   await workplace.cashier.pair(workplace.shop);
   await workplace.cashier.signIn();
 
-  // Recorded, but the answer does not come.
+  // The server books the sale, but its answer does not come.
   await payDuringFault('head-only');
   workplace.shop.behave();
   await workplace.page.reload();
   await expectSaleFinished(1);
 
-  // Never recorded. The host answers in turn: by this answer it has kept the sale.
+  // The server does not book this sale. The host answers requests in order, so after this
+  // answer it has stored the sale.
   await payDuringFault('silence');
   await workplace.page.evaluate('DesktopBridge.getSaleUnderWay()');
   await workplace.till.kill();

@@ -1,4 +1,4 @@
-/** The server answers, but not about the shift: the till sells on the register's own. */
+/** The server answers, but not to the question about the shift. So the till sells on its local shift. */
 import { expect, test } from 'vitest';
 import { createClient } from '../../practice-shop/client.ts';
 import { connectTerminals } from '../../practice-shop/counter/terminals/connect.ts';
@@ -6,7 +6,7 @@ import { sell } from '../pos/history-till.ts';
 import { useWorkplace } from '../use-workplace.ts';
 import { QUICK_LINK } from '../workplace.ts';
 
-/** 480 ₸. */
+/** Costs 480 ₸. */
 const MILK_BARCODE = '4870004110250';
 const DEBTOR = 'Бакытжан Сеитов';
 
@@ -23,18 +23,18 @@ const readRows = (sql: string) =>
     .all()
     .map((row) => Object.values(row));
 
-/** From the list: online the search knows the server's numbers alone. */
+/** Opens the receipt from the list, because online the search finds only the server's receipt numbers. */
 async function refundReceipt(receipt: string, onTerminal?: string): Promise<number> {
   await workplace.page.getByRole('button', { name: 'История', exact: true }).click();
   await workplace.page.locator('.history-row', { hasText: receipt }).click();
   return workplace.cashier.refund('all', onTerminal);
 }
 
-test('what is sold, given back and repaid on the local shift is the shop’s once, and in its shift', {
+test('sales, refunds and repayments of a local shift are booked once, and in the server’s shift', {
   timeout: 180_000,
 }, async () => {
   const { shop, counter } = workplace;
-  // Sold earlier in her shift: the server knows it.
+  // A sale from earlier in the same shift. The server knows it.
   const serverClient = createClient(shop);
   await serverClient.signIn();
   await serverClient.post('/api/shift/open', { opening_cash: 0 });
@@ -59,7 +59,8 @@ test('what is sold, given back and repaid on the local shift is the shop’s onc
   expect(await refundReceipt(byCard!, '480 ₸'), 'the cashier does it on the terminal').toBe(0);
   expect(await refundReceipt('10001')).toBe(480);
   expect(await cashier.takeRepayment(DEBTOR, '1500')).toBe(owed);
-  // A server that is back before the till knows its shift would book them without one.
+  // None of these went to the server directly: if the server were back before the till knows its shift, it
+  // would book them without a shift.
   const posted = shop.requests.filter(({ method }) => method === 'POST').map(({ path }) => path);
   expect(posted.filter((path) => /\/pos\/(sale|refund)$|\/customers\/.*payment$/.test(path))).toEqual([]);
 
@@ -80,7 +81,7 @@ test('what is sold, given back and repaid on the local shift is the shop’s onc
   ]);
   expect(readRows(`SELECT current_debt FROM customers WHERE name = '${DEBTOR}'`)).toEqual([[owed - 1500]]);
 
-  // The till asks by itself, too, but only now and then.
+  // The till also checks the shift by itself, but only now and then.
   await page.evaluate('checkCurrentShift()');
   await cashier.closeShift(1980);
   await cashier.readReport();

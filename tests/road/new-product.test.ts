@@ -15,7 +15,7 @@ afterAll(() => browser?.close());
 
 const expectSoon = <Value>(read: () => Value) => expect.poll(read, { timeout: 45_000 });
 
-test('a product made in the back office is sold at once, and without the server after a sync', {
+test('a product made in the back office can be sold at once, and offline after a sync', {
   timeout: 180_000,
 }, async () => {
   await workplace.cashier.pair(workplace.shop);
@@ -53,7 +53,7 @@ test('a product made in the back office is sold at once, and without the server 
   await workplace.shop.unplug();
   await sellByWeight(250);
   await workplace.shop.plugIn();
-  // The till's own turn to upload would come in half a minute.
+  // Start the upload now. By itself the till would upload only in half a minute.
   await workplace.page.evaluate(
     'DesktopBridge.checkConnection().then(() => DesktopBridge.syncOfflineSales())',
   );

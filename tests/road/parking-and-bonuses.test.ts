@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { useWorkplace } from '../use-workplace.ts';
 
 const MILK_BARCODE = '4870004110250';
-/** 512,5 bonuses, and 3 % on top. */
+/** This member has 512.5 bonuses and earns 3% of each sale. */
 const MEMBER_CARD = '9900000000028';
 
 const workplace = useWorkplace();
 
-test('parked goods outlast the line and the till, and a regular pays for them with his bonuses', {
+test('parked receipts survive an outage and a killed till, and a member pays with bonuses', {
   timeout: 180_000,
 }, async () => {
   async function parkMilk(notice: string): Promise<void> {

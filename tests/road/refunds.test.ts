@@ -1,4 +1,6 @@
-/** The bad day of a refund in the real window: the till's own page, a lost sale, and another till that was quicker. */
+/**
+ * Refunds with trouble, in the real window: offline, after a lost answer, and when another till was quicker.
+ */
 import { expect, test } from 'vitest';
 import { createClient } from '../../practice-shop/client.ts';
 import { useWorkplace } from '../use-workplace.ts';
@@ -12,7 +14,7 @@ const workplace = useWorkplace({
     shop.db.exec(`UPDATE products SET service_fee = 1 WHERE barcode = '${MILK_BARCODE}'`),
 });
 
-test('refunds made on the till’s own page arrive once, and a refused one is told', {
+test('refunds that were made offline are booked once, and the cashier sees why one was refused', {
   timeout: 180_000,
 }, async () => {
   await workplace.cashier.pair(workplace.shop);
@@ -54,19 +56,20 @@ test('refunds made on the till’s own page arrive once, and a refused one is to
     { sale_id: 1, cashier_id: 2, total: 528 },
     { sale_id: 2, cashier_id: 1, total: 528 },
   ]);
-  // The offer to go online may stand over the tab by now.
+  // Open the list directly, because the offer to go online may cover its tab by now.
   await page.evaluate('showRefundsModal()');
   await page.getByText('Сервер не принял: По этому чеку уже оформлен возврат').waitFor();
 });
 
-test('the till is killed before a refund is answered: started again, it tells the cashier to pay, and prints', {
+test('if the till is killed before a refund is answered, the next start tells the cashier to pay and prints it', {
   timeout: 180_000,
 }, async () => {
   async function restartTill() {
     await workplace.till.kill();
     await workplace.start();
     await workplace.cashier.arriveAt(/select_cashier\.html$/);
-    // Where a busy machine answers its first questions late, the till opens its own page, which can't ask the server.
+    // On a busy computer the server's first answers may come late. Then the till would open its offline page,
+    // which can't ask the server.
     const status = () => workplace.page.evaluate('DesktopBridge.getOnlineStatus()');
     await expect.poll(status, { timeout: 60_000 }).toMatchObject({ online: true });
     await workplace.cashier.signIn();
@@ -84,7 +87,7 @@ test('the till is killed before a refund is answered: started again, it tells th
   await workplace.page.click('#refundSubmitBtn');
   const bookedRefunds = () => shop.db.prepare('SELECT total FROM refunds WHERE sale_id = 3').all();
   await expect.poll(bookedRefunds).toHaveLength(1);
-  // The host answers in order: the note is on the disk.
+  // The host answers requests in order. So after this answer, the note of the refund is on the disk.
   await workplace.page.evaluate(`DesktopBridge.getTerminalNotes('sent-refunds')`);
 
   await restartTill();

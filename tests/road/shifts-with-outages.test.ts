@@ -26,7 +26,7 @@ const bookedSales = () =>
     total: number;
   }[];
 
-/** How the latest shift was handed in. */
+/** How the latest shift was closed. */
 const lastShift = () =>
   workplace.shop.db
     .prepare(
@@ -35,7 +35,7 @@ const lastShift = () =>
     )
     .get();
 
-test('a day at the till: ten sales, five more without the server, their refunds, and a shift that adds up', {
+test('after ten online sales, five offline sales and several refunds, the cash of the shift is correct', {
   timeout: 180_000,
 }, async () => {
   await workplace.cashier.pair(workplace.shop);
@@ -70,7 +70,7 @@ test('a day at the till: ten sales, five more without the server, their refunds,
     expect(await workplace.cashier.findReceipt(receipt)).toBe(true);
     paidOut += await workplace.cashier.refund(what);
   };
-  // Cash, card, mixed, a part, and a discounted line.
+  // Refunds of a cash, a card and a mixed payment, then of a single line and of a line with a discount.
   for (const receipt of ['10001', '10002', '10003']) await refundReceipt(receipt, 'all');
   for (const receipt of ['10004', '10007']) await refundReceipt(receipt, 'first line');
   workplace.shop.misbehave({ path: '/api/pos/refund', fault: 'lost-answer' });
@@ -140,7 +140,7 @@ test('a day at the till: ten sales, five more without the server, their refunds,
   expect(lastShift()).toEqual({ closed: 1, closing_cash: cash, expected: cash });
 });
 
-test('the next cashier closes her shift once, though the answer to it gets lost', async () => {
+test('the next cashier’s shift is closed once, although the answer gets lost', async () => {
   await workplace.cashier.signIn('Алия Нурпеисова', '2222');
   const basket = selectProducts("unit = 'шт.' AND price > 400 AND NOT is_bundle", 3);
   await workplace.cashier.scan(...basket.map((product) => product.barcode));
@@ -148,19 +148,19 @@ test('the next cashier closes her shift once, though the answer to it gets lost'
   await workplace.cashier.pay('Наличная');
   await workplace.cashier.takeOut('500');
 
-  // To the browser's own repeats, too.
+  // The answers to the browser's own repeated requests get lost too.
   workplace.shop.misbehave({ path: '/api/shift/close', fault: 'lost-answer' });
   const inDrawer = basket.reduce((sum, product) => sum + product.price, 0) - 500;
   await workplace.cashier.closeShift(inDrawer);
   await workplace.cashier.arriveAt(/select_cashier\.html$/);
   workplace.shop.behave();
   expect(lastShift()).toEqual({ closed: 1, closing_cash: inDrawer, expected: inDrawer });
-  // Free for everybody again, with the server and without.
+  // Any cashier can use the register again, online and offline.
   await workplace.page.getByText('Смена закрыта').first().waitFor();
   expect(await workplace.page.getByText('Смена открыта').count()).toBe(0);
 });
 
-test('the notebook: goods on debt and repayments, with the server and without, and every debt is right', {
+test('debts stay correct after sales on debt, repayments and corrections, online and offline', {
   timeout: 180_000,
 }, async () => {
   const [bakyt, roza] = ['Бакытжан Сеитов', 'Роза Касенова'];
@@ -197,12 +197,12 @@ test('the notebook: goods on debt and repayments, with the server and without, a
   await takeRepayment(bakyt, 1500);
   await workplace.page.locator('#unsyncedCount', { hasText: '2' }).waitFor();
   expect(await tillDebts()).toEqual(expectedDebts);
-  // The host has noticed too, and will tell the page when the line is back.
+  // Wait until the host has noticed the outage too. Then it will tell the page when the connection is back.
   await expect
     .poll(() => workplace.page.evaluate('DesktopBridge.getOnlineStatus()'), { timeout: 60_000 })
     .toMatchObject({ online: false });
 
-  // After a short outage too, the money goes up at once.
+  // Money records are uploaded at once, also after a short outage.
   await workplace.shop.plugIn();
   await vi.waitFor(() => expect(shopDebts()).toEqual(expectedDebts), { timeout: 60_000, interval: 500 });
   await workplace.page.locator('#statusDot:not(.offline)').waitFor();
@@ -220,7 +220,7 @@ test('the notebook: goods on debt and repayments, with the server and without, a
   await vi.waitFor(async () => expect(await tillDebts()).toEqual(expectedDebts), { timeout: 10_000 });
 
   await workplace.cashier.closeShift(1570);
-  // While the report stands: reading it leaves the page.
+  // Check this while the report is open, because closing the report leaves the page.
   await workplace.page.getByText('Расхождений нет', { exact: true }).waitFor();
   expect([shopDebts(), await tillDebts()]).toEqual([expectedDebts, expectedDebts]);
   await workplace.cashier.readReport();

@@ -13,7 +13,10 @@ function filesContaining(text: string): string[] {
   return files.filter((file) => readFileSync(file).includes(text));
 }
 
-/** As a real shop may send it: it says nothing of caches. Unpacked, its text can be found in the browser's files. */
+/**
+ * The POS page as a real shop may send it, without rules for caches. It is not compressed, so that its text
+ * can be found in the browser's files.
+ */
 function posWithoutCacheRules(call: Call): object {
   delete call.headers['accept-encoding'];
   const answer = findRoute('GET', '/pos')!.handler(call) as Answer;
@@ -21,13 +24,13 @@ function posWithoutCacheRules(call: Call): object {
   return answer;
 }
 
-test('a new till pairs by its six digits, fetches the shop and lets a cashier in', async () => {
+test('a new till pairs with a code of six digits, downloads the shop’s data and lets a cashier in', async () => {
   const terminal = { access_token: 'opens-the-terminal', refresh_token: 'renews-that-key' };
   workplace.shop.db
     .prepare(`INSERT INTO terminals (name, ip_address, port, account_id, is_enabled, terminal_type,
       access_token, refresh_token) VALUES ('Kaspi', '127.0.0.1', 8080, 1, 1, 'kaspi', ?, ?)`)
     .run(...Object.values(terminal));
-  // What an earlier version has left.
+  // A file that an earlier version of the till has left.
   const oldCache = join(workplace.machine.userDataPath, 'browser', 'Default', 'Cache');
   mkdirSync(oldCache, { recursive: true });
   writeFileSync(join(oldCache, 'answer'), terminal.access_token);
@@ -50,13 +53,13 @@ test('a new till pairs by its six digits, fetches the shop and lets a cashier in
   await page.locator('#terminalSettingsBody').getByText('Kaspi').first().waitFor();
   await workplace.till.close();
 
-  // Neither the till nor its browser leaves the keys to the shop lying about.
+  // Neither the till nor its browser stores a session, a token or a terminal's key in readable form.
   const { id: session } = workplace.shop.db.prepare('SELECT id FROM sessions').get() as { id: string };
   for (const secret of [session, workplace.shop.settings().token, ...Object.values(terminal)])
     expect(filesContaining(secret)).toEqual([]);
 });
 
-test('the next start without the server lets only that cashier in, on the offline page', async () => {
+test('after a start without the server, only the same cashier can sign in, on the offline page', async () => {
   await workplace.shop.unplug();
   await workplace.start();
   const { page } = workplace;
@@ -69,7 +72,7 @@ test('the next start without the server lets only that cashier in, on the offlin
   await page.waitForURL('**/pos_offline.html');
 });
 
-test('after she has left, her card and a walk through the settings let nobody sell in her name', async () => {
+test('after a cashier has signed out, neither the cashier’s card nor the settings open the POS page without a PIN', async () => {
   const { page } = workplace;
   const { arriveAt } = workplace.cashier;
   await page.locator('#shiftInfo').getByText('Смена открыта').waitFor();
@@ -88,7 +91,7 @@ test('after she has left, her card and a walk through the settings let nobody se
   await arriveAt(/(select_cashier|pos_offline)\.html$/);
   expect(page.url()).toContain('select_cashier');
 
-  // The session that she left without the server ends there, too.
+  // The cashier signed out while the server was away. The server ends that session too.
   await workplace.cashier.signIn();
   const selectOpenSessions = workplace.shop.db.prepare('SELECT id FROM sessions WHERE ended_at IS NULL');
   await expect.poll(() => selectOpenSessions.all()).toHaveLength(1);

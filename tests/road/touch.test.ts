@@ -6,10 +6,10 @@ const workplace = useWorkplace({
   settings: { conn: QUICK_LINK, service_fee_enabled: true, service_fee_percent: 10 },
 });
 
-/** Each text is one touch, on the uppermost key that bears it. */
+/** Touches one button for each text, in the uppermost window. */
 async function touchButtons(...texts: string[]): Promise<void> {
   for (const hasText of texts) {
-    // The corner is touched several times running; any quicker, two of them would be one double touch.
+    // These buttons are all in the same corner. Without a pause, two touches would count as one double touch.
     if (/ОПЛАТА|Далее|Готово/.test(hasText)) await workplace.page.waitForTimeout(400);
     const upper = workplace.page.locator('.modal-overlay.show').last();
     const buttonArea = (await upper.count()) > 0 ? upper : workplace.page.locator('.till');
@@ -42,7 +42,7 @@ const stockByName = (...names: string[]) =>
     ),
   );
 
-test('three quick products take seven touches and Enter, and cost the same without the server, where a bundle and a variant are sold too', {
+test('three quick products take seven touches and Enter, and cost the same offline, where bundles and variants are sold too', {
   timeout: 120_000,
 }, async () => {
   await workplace.cashier.pair(workplace.shop);
@@ -81,7 +81,7 @@ test('three quick products take seven touches and Enter, and cost the same witho
 
   await workplace.shop.plugIn();
   await vi.waitFor(() => expect(bookedSales()).toHaveLength(3), { timeout: 60_000, interval: 500 });
-  // 800 less 10 % with a fee of 72, 420, and 360 less 30 %.
+  // 800 − 10% = 720, with a service fee of 72; 420; 360 − 30% = 252.
   expect(bookedSales()).toEqual([
     { came_by: 'online', payment_method: 'cash', total: 1464 },
     { came_by: 'upload', payment_method: 'cash', total: 1464 },

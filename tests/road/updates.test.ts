@@ -1,4 +1,4 @@
-/** The real till against the practice channel: new pages and a new program, each from its notice to its end. */
+/** The real till takes new pages and a new program from the practice update server. */
 import { once } from 'node:events';
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
@@ -12,12 +12,12 @@ const releaseLabel = () =>
   workplace.page.evaluate<string>(`getComputedStyle(document.body, '::after').content`).catch(() => '');
 
 async function touchButton(name: string): Promise<void> {
-  // With a key between them, two touches are never one double touch.
+  // With a key press between them, two touches never count as a double touch.
   await workplace.page.keyboard.press('Shift');
   await workplace.page.getByRole('button', { name }).last().click();
 }
 
-test('new pages: the server’s by the key in the header, the till’s own at a start, after one that was killed', async () => {
+test('the header’s button loads the server’s new pages, and the next start installs the till’s own, even after a killed start', async () => {
   workplace.counter.updates.release('pages');
   await workplace.page.evaluate('checkPosStaticVersion()');
   await workplace.page.locator('#posReloadBtn.has-update').click();
@@ -42,7 +42,7 @@ test('new pages: the server’s by the key in the header, the till’s own at a 
   await workplace.shop.plugIn();
 }, 120_000);
 
-test('a new program: the notice, a download that is cut and goes on, and the installer that ends the till', async () => {
+test('a new program is downloaded, also after a broken download, and its installer ends the till', async () => {
   await workplace.till.close();
   workplace.counter.updates.release('program');
   const opened = join(workplace.machine.userDataPath, 'opened.exe');

@@ -1,6 +1,6 @@
 /**
- * One shift with everything in it. Each subject has tests of its own; this one is about what they do to each other,
- * and about the evening, when shop, terminals and drawer must tell the same story.
+ * One shift with everything in it. Each subject has tests of its own. This test shows how they affect each
+ * other, and that in the evening the shop, the terminals and the drawer agree.
  */
 import { expect, test } from 'vitest';
 import { connectTerminals } from '../../practice-shop/counter/terminals/connect.ts';
@@ -8,9 +8,9 @@ import { shiftSums } from '../../practice-shop/shift-sums.ts';
 import { useWorkplace } from '../use-workplace.ts';
 import { QUICK_LINK } from '../workplace.ts';
 
-/** 480 ₸. */
+/** Costs 480 ₸. */
 const MILK_BARCODE = '4870004110250';
-/** 512,5 bonuses, and 3 % on top. */
+/** This member has 512.5 bonuses and earns 3% of each sale. */
 const MEMBER_CARD = '9900000000028';
 const DEBTOR = 'Бакытжан Сеитов';
 const POLL_OPTIONS = { timeout: 60_000 };
@@ -28,13 +28,13 @@ const waitForEmptyReceipt = () => workplace.page.locator('#cartItems .cart-empty
 
 async function touchButtons(...names: (string | RegExp)[]): Promise<void> {
   for (const name of names) {
-    // With a key between them, two touches are never one double touch.
+    // With a key press between them, two touches never count as a double touch.
     await workplace.page.keyboard.press('Shift');
     await workplace.page.getByRole('button', { name }).last().click();
   }
 }
 
-/** By the cable where this system has one. */
+/** Scans over the serial cable if this system has one, otherwise with keys. */
 async function scanMilk(): Promise<void> {
   if (workplace.counter.config.customer_display_enabled) {
     workplace.counter.scanner.scan(MILK_BARCODE);
@@ -51,7 +51,7 @@ async function payOnTerminal(terminal: 'Kaspi' | 'Halyk'): Promise<void> {
   await waitForEmptyReceipt();
 }
 
-/** What the cashier has put into the drawer and taken out of it, by her own count. */
+/** The cash that must be in the drawer. The test itself adds and subtracts every amount. */
 let expectedCash = 0;
 const pageErrors: string[] = [];
 
@@ -120,7 +120,7 @@ async function sellWithoutServer(): Promise<void> {
   expectedCash += 480 - 144;
 }
 
-/** At the smallest screen the keys must leave the note of unsent sales its place. */
+/** On the smallest screen, the buttons must leave room for the note about unsent sales. */
 async function expectUnsentNoteVisible(): Promise<void> {
   const bottomOf = async (selector: string) => {
     const box = await workplace.page.locator(selector).boundingBox();
@@ -146,7 +146,7 @@ async function updatePagesAndRefund(): Promise<void> {
   expectedCash -= 300;
 }
 
-test('a whole day, and in the evening shop, terminals and drawer agree', { timeout: 280_000 }, async () => {
+test('after a whole day, the shop, the terminals and the drawer agree', { timeout: 280_000 }, async () => {
   const { shop, counter } = workplace;
   const milkStock = () =>
     Number(readValues(`SELECT stock_quantity FROM products WHERE barcode = '${MILK_BARCODE}'`));

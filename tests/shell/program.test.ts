@@ -16,12 +16,12 @@ async function windowState(page: Page): Promise<string> {
   return bounds.windowState!;
 }
 
-/** The others can halt a process, so that it hangs. */
+/** These tests make a process hang with SIGSTOP, which Windows does not have. */
 const testUnlessWindows = test.skipIf(process.platform === 'win32');
 
 const waitUntilPasses = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 15_000, interval: 100 });
 
-test('a second copy ends by itself and brings back the window that the cashier minimised', async () => {
+test('a second copy ends by itself and shows the minimised window of the first copy again', async () => {
   await waitUntilPasses(async () => {
     expect(await workplace.page.evaluate('DesktopBridge.minimizeWindow()')).toEqual({ success: true });
     expect(await windowState(workplace.page)).toBe('minimized');
@@ -34,7 +34,7 @@ test('a second copy ends by itself and brings back the window that the cashier m
   await waitUntilPasses(async () => expect(await windowState(workplace.page)).toBe('fullscreen'));
 });
 
-test.skipIf(process.platform === 'win32')('what the till writes is nobody else’s on this machine', () => {
+test.skipIf(process.platform === 'win32')('other users of this computer can’t read the till’s files', () => {
   const modes = ['till.pid', 'browser'].map(
     (name) => statSync(join(workplace.machine.userDataPath, name)).mode,
   );
@@ -74,7 +74,7 @@ testUnlessWindows(
   },
 );
 
-test('an error that nobody waits for leaves the window open', async () => {
+test('an unhandled error leaves the window open', async () => {
   await workplace.till.kill();
   const failingImport = `import { isMainThread } from 'node:worker_threads';
     if (isMainThread) setTimeout(() => Promise.reject(new Error('nobody waits')), 500)`;
@@ -87,7 +87,7 @@ test('an error that nobody waits for leaves the window open', async () => {
   expect(workplace.till.process.exitCode).toBeNull();
 });
 
-test('a restart opens the program anew, with what its page stored last and without another version’s pages', async () => {
+test('a restart keeps what the page has stored, and removes the pages of another version', async () => {
   const { userDataPath } = workplace.machine;
   const installed = join(userDataPath, 'renderer-override');
   mkdirSync(installed);
@@ -105,11 +105,11 @@ test('a restart opens the program anew, with what its page stored last and witho
   await page.close();
 });
 
-test('a browser that ends at once is tried twice, and then told in one line', async () => {
+test('a browser that ends at once is tried twice, then the till reports it in one line', async () => {
   const env = {
     ...process.env,
     TORVEL_USERDATA: join(workplace.machine.userDataPath, 'other'),
-    // Like a browser without its libraries: it runs, and refuses.
+    // Node.js in place of a browser. It starts, but ends with an error, like a browser without its libraries.
     TORVEL_BROWSER: process.execPath,
     TORVEL_BROWSER_LOG: '1',
   };

@@ -8,12 +8,12 @@ import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { windowOf } from '../till.ts';
 
 const testFolder = mkdtempSync(join(tmpdir(), 'real-till-'));
-/** All that a system and a browser may write in another way in an address. */
+/** A name with all characters that a system or a browser may write differently in an address. */
 const tillFolder = join(testFolder, "Касса №1 [new] {a} (b) ^50% #2 & 'c' +=,~@!$`");
 const userData = join(testFolder, 'data');
 afterAll(() => rmSync(testFolder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 }));
 
-/** `npm run till` as on a shop's computer, up to its end. */
+/** Runs `npm run till` as on a shop's computer, until it ends. */
 async function runTill(): Promise<{ said: string; code: number }> {
   const till = spawn(process.execPath, [join(tillFolder, 'scripts/till.mjs')], {
     env: { ...process.env, TORVEL_USERDATA: userData, TORVEL_DEBUG_PORT: '0', TORVEL_UPDATE_BASES: '' },
@@ -24,9 +24,9 @@ async function runTill(): Promise<{ said: string; code: number }> {
   return { said, code };
 }
 
-test('a till for a real shop starts from any folder, and builds its pages when they have changed', async () => {
+test('a till for a real shop starts from any folder, and builds its pages only if they have changed', async () => {
   const root = resolve(import.meta.dirname, '../..');
-  // Without a lock file nothing is ever installed into the tools of this folder.
+  // The lock file is left out, so that nothing is installed into the linked `node_modules`.
   for (const name of ['app', 'scripts', 'package.json'])
     cpSync(join(root, name), join(tillFolder, name), { recursive: true });
   symlinkSync(join(root, 'node_modules'), join(tillFolder, 'node_modules'), 'junction');
@@ -34,7 +34,7 @@ test('a till for a real shop starts from any folder, and builds its pages when t
   const first = runTill();
   const page = await windowOf(userData);
   await page.getByRole('button', { name: 'Подключить по коду' }).waitFor();
-  // Only where the till knows its own address does it get from one page to the next.
+  // The till can open the next page only if it recognises the address of its own pages.
   await page.waitForFunction('window.DesktopBridge');
   await page.evaluate(`self.isOld = true; void DesktopBridge.navigateTo('setup')`);
   await page.waitForFunction('!self.isOld && self.DesktopBridge');
@@ -43,7 +43,7 @@ test('a till for a real shop starts from any folder, and builds its pages when t
   await page.close();
   expect(await first).toMatchObject({ code: 0, said: expect.stringContaining('files in') });
 
-  // As an archive brings it: newer, with an older date.
+  // A changed file with an old date, as it comes out of an archive.
   const changed = join(tillFolder, 'app/renderer/setup/page.html');
   writeFileSync(changed, 'Новая страница');
   utimesSync(changed, 0, 0);

@@ -11,7 +11,7 @@ test.each<[string, Misbehaviour]>([
   ['a hotel’s sign-in', { path: SIGN_IN_PATH, fault: 'moved', to: 'http://hotel.localhost/login?from=' }],
   ['another page of the server', { path: SIGN_IN_PATH, fault: 'moved', to: '/?from=' }],
   ['a page without one of its scripts', { path: '/static/js/pos-keys.js', fault: 'html-502' }],
-])('in place of %s the cashier gets the till’s own page', async (_, fault) => {
+])('if the server answers with %s, the cashier gets the till’s own page', async (_, fault) => {
   workplace.shop.misbehave(fault);
   await workplace.page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
   await workplace.cashier.arriveAt(/pin\.html$/);

@@ -13,14 +13,14 @@ import { connectWindow } from '../../app/shell/window.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'till-window-'));
 const pages = join(folder, 'pages');
-/** Tells the host which page asks; a page without the bridge stays silent. */
+/** A page that calls the bridge with its own name. Without the bridge it does nothing. */
 const pageCallingBridge = (name: string) =>
   `<p>${name}</p><a id="out" href="/logout">out</a><a id="other" href="../other.html">other</a>
    <script>isPos = true; window.DesktopBridge?.testPrint({ from: '${name}' })</script>`;
 
 const HTML_HEADERS = { 'content-type': 'text/html' };
 const pageWithScript = (script: string) => `<script>isPos = true</script><script src="${script}"></script>`;
-/** What stands between a till and its server may answer anything. */
+/** Answers that a proxy or a Wi-Fi sign-in between the till and its server could send. */
 const oddAnswers: Record<string, [status: number, headers: Record<string, string>, body?: string]> = {
   '/forbidden': [403, HTML_HEADERS, '<h1>Forbidden</h1>'],
   '/missing': [404, HTML_HEADERS, '<h1>Not found</h1>'],
@@ -63,7 +63,7 @@ const server = createServer((request, response) => {
   }
 });
 
-/** A busy machine may take its time. */
+/** On a busy computer a step may need some seconds. */
 const waitUntilPasses = (check: () => unknown) => vi.waitFor(check, 10_000);
 
 let browser: Browser;
@@ -72,7 +72,7 @@ const calls: unknown[] = [];
 const events: unknown[][] = [];
 const loadFailures = () => events.filter(([name]) => name === 'load-failed');
 let origin: string;
-/** The browser takes every name below localhost for this machine. */
+/** For the browser, every name that ends with "localhost" is this computer. */
 const originNamed = (name: string) => origin.replace('127.0.0.1', `${name}.localhost`);
 
 beforeAll(async () => {
@@ -119,7 +119,7 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
-/** Runs in the page like a script of its own. */
+/** Runs an expression in the page, like one of the page's own scripts. */
 async function runInPage<Value>(expression: string): Promise<Value> {
   const answer = await sendToPage('Runtime.evaluate', {
     expression,
@@ -151,7 +151,7 @@ async function waitForAddress(address: string): Promise<void> {
   await waitUntilPasses(() => expect(window.url()).toContain(address));
 }
 
-test('the window opens in its size, in the middle', async () => {
+test('the window opens in the requested size, in the middle of the screen', async () => {
   const { bounds } = await sendToPage('Browser.getWindowForTarget');
   expect(bounds).toMatchObject({ width: 900, height: 700 });
   const middle = await runInPage<number>('(screen.availWidth - 900) / 2');
@@ -168,7 +168,7 @@ test('the zoom stays from page to page', async () => {
   window.setZoom(1);
 });
 
-test('a bridge call brings the answer or the failure, in any letters', async () => {
+test('a bridge call returns the answer or the error, also with Kazakh letters', async () => {
   expect(await runInPage('DesktopBridge.testPrint({ from: "test" }).then((answer) => answer.text)')).toBe(
     'Қазақ тілі',
   );
@@ -177,7 +177,7 @@ test('a bridge call brings the answer or the failure, in any letters', async () 
   );
 });
 
-test('only our pages and the server page that the host opened find the bridge', async () => {
+test('only the till’s own pages and the server page that the host opened can use the bridge', async () => {
   calls.length = 0;
   events.length = 0;
   window.load({ url: `${origin}/pos` });
@@ -190,7 +190,7 @@ test('only our pages and the server page that the host opened find the bridge', 
   await waitUntilPasses(() => expect(events.filter(([name]) => name === 'navigate')).toHaveLength(1));
   expect(await runInPage('location.origin')).toBe(origin);
 
-  // A till that has turned to another server no longer listens to the page of the first.
+  // After the till has turned to another server, it ignores calls from the first server's page.
   window.load({ url: `${originNamed('other')}/forbidden` });
   await waitUntilPasses(() => expect(loadFailures()).toHaveLength(1));
   await runInPage(`__torvelCall(JSON.stringify({ id: 1, name: 'test-print', args: ['forged'] }))`);
@@ -200,7 +200,7 @@ test('only our pages and the server page that the host opened find the bridge', 
   await waitUntilPasses(() => expect(calls).toEqual([{ from: '/pos' }, { from: 'second' }]));
 });
 
-test('a page leaves for a login, a logout or a foreign file: nothing happens to the window', async () => {
+test('if a page opens a login, a logout or a foreign file, the window stays on its page', async () => {
   const requestedPages = () =>
     events.filter(([name]) => name === 'navigate').map(([, path]) => String(path).split('/').at(-1));
   events.length = 0;
@@ -213,7 +213,7 @@ test('a page leaves for a login, a logout or a foreign file: nothing happens to 
   expect(window.url()).toContain('second.html');
 });
 
-test('a server page that fails is told once, and the present page stays on the screen', async () => {
+test('a server page that can’t be opened is reported once, and the current page stays on the screen', async () => {
   const closedServer = createServer().listen(0, '127.0.0.1');
   await new Promise((resolve) => closedServer.once('listening', resolve));
   const closedUrl = `http://127.0.0.1:${(closedServer.address() as AddressInfo).port}/pos`;
@@ -252,14 +252,14 @@ test.each([
   '/proxy',
   '/hotel',
   '/slow-hotel',
-])('a page that comes in broken, or is somebody else’s, is told: %s', async (path) => {
+])('a broken or foreign page is reported: %s', async (path) => {
   await showFile('first.html');
   window.load({ url: origin + path });
   await waitUntilPasses(() => expect(loadFailures()).toHaveLength(1));
   expect(loadFailures()[0]![1]).toMatchObject({ url: origin + path });
 });
 
-test('under another name the server’s page has its bridge, and the browser never learns the session', async () => {
+test('under another host name the server’s page has its bridge too, and the browser never sees the session id', async () => {
   const browserUrls: string[] = [];
   await sendToPage('Network.enable');
   browser.tools.on('Network.requestWillBeSent', pageSession, ({ request }) => browserUrls.push(request.url));
@@ -274,14 +274,14 @@ test('under another name the server’s page has its bridge, and the browser nev
   expect(loadFailures()).toEqual([]);
 });
 
-test('a page that crashes comes back', async () => {
+test('a crashed page is loaded again', async () => {
   await showFile('first.html');
   sendToPage('Page.crash').catch(() => {});
   await waitUntilPasses(() => expect(events).toContainEqual(['load-finished']));
   expect(await runInPage('document.body.textContent')).toContain('first');
 });
 
-test('there is nothing to go back to', async () => {
+test('the window keeps no history to go back to', async () => {
   await showFile('first.html');
   await showFile('second.html');
   await waitUntilPasses(async () => {
@@ -290,7 +290,7 @@ test('there is nothing to go back to', async () => {
   });
 });
 
-test('the browser gets only the keys that write and edit, even where the page stops a key on its way', async () => {
+test('the browser gets only keys for writing and editing, even if the page stops the key event', async () => {
   const allowedKeys = [
     'KeyA',
     'Shift+Digit1',
@@ -330,7 +330,7 @@ test('the browser gets only the keys that write and edit, even where the page st
   expect(passedKeys).toEqual(allowedKeys);
 });
 
-test('a window that is made too small grows back', async () => {
+test('a window that is made too small grows again', async () => {
   const { windowId } = await sendToPage('Browser.getWindowForTarget');
   await sendToPage('Browser.setWindowBounds', { windowId, bounds: { width: 520, height: 650 } });
   await waitUntilPasses(async () => {
@@ -339,7 +339,7 @@ test('a window that is made too small grows back', async () => {
   });
 });
 
-test('F11 belongs to the till, and a minimised full-screen window comes back in full screen', async () => {
+test('the till handles F11 itself, and a minimised full-screen window comes back in full screen', async () => {
   events.length = 0;
   window.setFullScreen(true);
   await waitUntilPasses(() => expect(window.isFullScreen()).toBe(true));
@@ -354,6 +354,6 @@ test('F11 belongs to the till, and a minimised full-screen window comes back in 
   window.restore();
   await waitUntilPasses(() => expect(window.isFullScreen()).toBe(true));
   await waitUntilPasses(() => expect(events.at(-1)).toEqual(['focus']));
-  // Otherwise the next scan would be lost.
+  // The page must have the focus. Otherwise the next scan would be lost.
   await vi.waitFor(async () => expect(await window.pageHasFocus()).toBe(true), 5000);
 });

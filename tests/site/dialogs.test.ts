@@ -10,7 +10,7 @@ async function openDialog(call: string, wait = 300): Promise<void> {
   await site.advanceClock(wait);
 }
 
-/** What has settled since the last look, once closing dialogs have had their time. */
+/** Returns the new results since the last call, after closing dialogs have had time to finish. */
 async function takeResults(): Promise<boolean[]> {
   await site.advanceClock(200);
   return site.run('results.splice(0)');
@@ -18,7 +18,7 @@ async function takeResults(): Promise<boolean[]> {
 
 const pressKey = (key: string) => site.page.keyboard.press(key);
 
-test('the short forms have their titles, icons and buttons', async () => {
+test('each short function shows its own title, icon and buttons', async () => {
   const forms = {
     "showAlert('Текст')": 'Информация | icon-info | Текст | ОК',
     "showAlert('Текст', 'question')": 'Уведомление | icon-question | Текст | ОК',
@@ -42,7 +42,7 @@ test('the short forms have their titles, icons and buttons', async () => {
   }
 });
 
-test('a dialog is answered once, and settles when it has left the page', async () => {
+test('a dialog takes only the first answer, and returns it when it has left the page', async () => {
   await openDialog("showDialog({ onConfirm: () => heard.push('yes'), onCancel: () => heard.push('no') })");
   await site.page.dblclick('.dialog-confirm-btn');
   await pressKey('Escape');
@@ -53,7 +53,7 @@ test('a dialog is answered once, and settles when it has left the page', async (
   expect([await site.run('results'), await site.texts('.modal-overlay')]).toEqual([[true], []]);
 });
 
-test('the ways to say no, and those that can be barred', async () => {
+test('a dialog can be cancelled in five ways, and two of them can be switched off', async () => {
   const clickOutside = () => site.page.mouse.click(5, 5);
   const waysToRefuse = [
     clickOutside,
@@ -75,7 +75,7 @@ test('the ways to say no, and those that can be barred', async () => {
   expect(await takeResults()).toEqual([]);
 });
 
-test('Enter on "Отмена" cancels, even if one got there before the dialog gave out its focus', async () => {
+test('Enter on "Отмена" cancels, even if the button gets the focus before the dialog sets its own', async () => {
   await openDialog("showConfirmDelete('Товар')");
   await pressKey('Shift+Tab');
   await pressKey('Enter');
@@ -88,7 +88,7 @@ test('Enter on "Отмена" cancels, even if one got there before the dialog g
   expect(await takeResults()).toEqual([false]);
 });
 
-test('only the topmost dialog hears a key', async () => {
+test('only the topmost dialog reacts to keys', async () => {
   await openDialog("showConfirmDelete('Товар')");
   await openDialog("showAlert('Сверху')");
   await pressKey('Enter');
@@ -97,7 +97,7 @@ test('only the topmost dialog hears a key', async () => {
   expect(await takeResults()).toEqual([false]);
 });
 
-test('the Enter that asks for a deletion does not confirm it, however long it is held', async () => {
+test('the Enter that opens a deletion dialog does not confirm it, even if the key is held down', async () => {
   await site.run(
     "void (field.onkeydown = () => showConfirmDelete('Товар').then((result) => results.push(result)))",
   );
@@ -112,7 +112,7 @@ test('the Enter that asks for a deletion does not confirm it, however long it is
   expect([await takeResults(), await site.run('document.activeElement.id')]).toEqual([[true], 'field']);
 });
 
-test('the second half of the double click that asks for a deletion answers nothing', async () => {
+test('the second click of a double click that opens a deletion dialog does not answer it', async () => {
   await openDialog("showConfirmDelete('Товар')");
   for (const under of ['.dialog-confirm-btn', '.dialog-cancel-btn']) {
     await site.page.hover(under);

@@ -15,7 +15,7 @@ const answerBootstrap = (answer: object) =>
   site.page.route('**/api/bootstrap', (route) => route.fulfill(answer));
 const refreshHeader = () => site.run('calls = [], TorvelBootstrap.refresh()');
 
-test('each piece of the answer goes to its function, and what is missing has a stand-in', async () => {
+test('each part of the answer goes to its function, and some missing parts get a default value', async () => {
   await site.openTestPage(recordingScript(), '/login/reset');
   await answerBootstrap({
     json: { success: true, settings: { delivery_enabled: 1, show_tooltips: 0 }, stores: [] },
@@ -51,7 +51,7 @@ test('each piece of the answer goes to its function, and what is missing has a s
   }
 });
 
-test('a function that throws is logged and stops no other, also where nothing can be stored', async () => {
+test('if one function throws an error, it is logged and the others still run, also without session storage', async () => {
   await site.openTestPage(`${recordingScript(['SummaryAccess'])}<script>
     applyStores = () => { throw new Error('broken') };
     Object.defineProperty(window, 'sessionStorage', { get() { throw new Error('refused') } })</script>`);
@@ -59,7 +59,7 @@ test('a function that throws is logged and stops no other, also where nothing ca
   expect(site.logged).toEqual([expect.stringMatching(/^\[bootstrap\] applyStores .*broken/)]);
 });
 
-test('the next page shows the last header at once for a minute, and the fiscal notice for five', async () => {
+test('the next page shows the stored header for one minute, and the fiscal notice for five', async () => {
   await site.openTestPage(recordingScript(['Stores', 'Unfiscalized']));
   await expectSoon(calledNames).toEqual(['Stores']);
   await site.advanceClock(2000);
@@ -79,7 +79,7 @@ test('the next page shows the last header at once for a minute, and the fiscal n
   expect(await openAfter(3000)).toEqual([]);
 });
 
-test('pages without a header ask nothing', async () => {
+test('pages without a header send no requests', async () => {
   const countingScript = '<script>asked = 0; fetch = async () => asked++</script>';
   const expectedRequests = { '/pos': 0, '/pos/x': 0, '/loginx': 0, '/cashier-login': 0, '/posters': 2 };
   for (const [path, times] of Object.entries(expectedRequests)) {

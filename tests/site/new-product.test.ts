@@ -27,14 +27,17 @@ const createdProducts = () =>
     )
     .all(apricots.name);
 
-/** Holds the answers to a request back; each is let go by its place in the order of asking. */
+/**
+ * Holds back the answers to requests for this address. The returned function releases one answer, by
+ * the number of its request.
+ */
 async function holdAnswers(address: string) {
   const heldAnswers: (() => Promise<void>)[] = [];
   await site.page.route(address, (route) => {
     heldAnswers.push(async () => {
       await route.continue();
       await (await route.request().response())?.finished();
-      // The page has read that answer by the time it has got another.
+      // Wait for one more answer. By then the page has read the released one.
       await site.run("fetch('/api/health').then((answer) => answer.json())");
     });
   });
@@ -44,7 +47,7 @@ async function holdAnswers(address: string) {
   };
 }
 
-test('a scanned barcode brings its suggestion, weighed goods their own barcode, and Enter saves', async () => {
+test('a scanned barcode brings a suggestion, weighed goods get their own barcode, and Enter saves', async () => {
   await site.page.keyboard.type(`${apricots.barcode}\n`);
   await site.page.getByText('Курага отборная (Овощи и фрукты)').click();
   await expectSoon(enteredCodes).toEqual(['2760001', '1', apricots.barcode]);
@@ -66,7 +69,7 @@ test('a scanned barcode brings its suggestion, weighed goods their own barcode, 
     },
   ]);
 
-  // The next window starts afresh.
+  // The next window starts with empty fields.
   await openNewProduct();
   await productField('unit').selectOption('кг');
   await expectSoon(enteredCodes).toEqual(['2760002', '2', '']);
@@ -74,7 +77,7 @@ test('a scanned barcode brings its suggestion, weighed goods their own barcode, 
   expect(await enteredCodes()).toEqual(['2760002', '2', '']);
 });
 
-test('the sale price is exact, and stays without both of its numbers', async () => {
+test('the selling price is computed exactly, and stays if the purchase price or the markup is zero', async () => {
   const cases = [
     ['100', '10', '110'],
     ['333', '7', '360'],
@@ -96,7 +99,7 @@ test('the sale price is exact, and stays without both of its numbers', async () 
   }
 });
 
-test("back from kilograms the supplier's barcode returns, and a late scales number doesn't take its place", async () => {
+test('the supplier’s barcode returns when the unit is no longer kg, and a late scales number does not replace it', async () => {
   const releaseAnswer = await holdAnswers('**/next-scales-number');
   await productField('barcode').fill('27000001');
   await productField('unit').selectOption('кг');
@@ -115,7 +118,7 @@ test("back from kilograms the supplier's barcode returns, and a late scales numb
   expect(await enteredCodes()).toEqual(['2710101', '', '']);
 });
 
-test('the answer about an earlier barcode does not replace that about the last', async () => {
+test('a late answer about an earlier barcode does not replace the suggestion for the last one', async () => {
   const releaseAnswer = await holdAnswers('**/global-suggest/*');
   for (const barcode of ['1234567', '12345678', apricots.barcode])
     await productField('barcode').fill(barcode);
@@ -124,7 +127,7 @@ test('the answer about an earlier barcode does not replace that about the last',
   expect(await site.page.locator('#global-suggestion-banner').isVisible()).toBe(true);
 });
 
-test('without the server the window makes up a scales number, and says that nothing was saved', async () => {
+test('without the server the window makes up a scales number, and says that the shop does not answer', async () => {
   await site.run("generateScalesNumber('new-product-scales-number')");
   expect(await noticeTexts()).toEqual(['PLU: 1']);
   await site.shop.unplug();
@@ -137,7 +140,7 @@ test('without the server the window makes up a scales number, and says that noth
   await site.page.getByText('Магазин не отвечает').waitFor();
 });
 
-test('extra codes stand once, and a code of another product is refused at its field', async () => {
+test('an additional code is added only once, and the code of another product is refused at its field', async () => {
   await site.page.getByText('Создать код').click();
   await productField('name').fill('Проба <b>');
   await productField('sale-price').fill('300');
@@ -163,7 +166,7 @@ test('extra codes stand once, and a code of another product is refused at its fi
   ]);
 });
 
-test('Enter on "Отмена" saves nothing, and a lost answer makes no second product', async () => {
+test('Enter on "Отмена" saves nothing, and repeating the request after a lost answer makes no second product', async () => {
   async function fillIn(): Promise<void> {
     await productField('barcode').fill('5550002');
     await productField('name').fill('Проба');

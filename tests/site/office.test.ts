@@ -24,7 +24,7 @@ async function signInTill() {
   return { ...till, sellMilk };
 }
 
-test('search, filters and pages work together, and outlive a reload', async () => {
+test('search, filters and pages work together, and stay after a reload', async () => {
   const { page } = site;
   await site.open('/products');
   await page.getByLabel('Вперёд').click();
@@ -72,7 +72,7 @@ test('the header leads to goods without a price, and deleting them must be confi
   await expectSoon(() => site.texts('[data-count=no_price]')).toEqual(['0']);
 });
 
-test('what a bundle needs is not deleted, and no foreign page changes the goods', async () => {
+test('products that a bundle needs can’t be deleted, and changes are accepted only as JSON', async () => {
   const { page, shop } = site;
   const before = countProducts();
   await site.open('/products');
@@ -84,7 +84,7 @@ test('what a bundle needs is not deleted, and no foreign page changes the goods'
   expect([asPlainText.status, countProducts()]).toEqual([415, before]);
 });
 
-test("the first page follows the day's sales and the pairing codes by itself", async () => {
+test('the first page updates today’s sales and the pairing codes by itself', async () => {
   const { page, shop } = site;
   const till = await signInTill();
   await till.sellMilk(5);
@@ -104,7 +104,7 @@ test("the first page follows the day's sales and the pairing codes by itself", a
   expect(await page.locator('#receipt').isVisible()).toBe(false);
 });
 
-test("sales are found by the shop's clock, and by their missing fiscal number", async () => {
+test('sales are found by the shop’s time, and by a missing fiscal number', async () => {
   const { page, shop } = site;
   shop.change({ ofd_provider: 'webkassa', webkassa_enabled: true, timezone: 'Asia/Tashkent' });
   const till = await signInTill();

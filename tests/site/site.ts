@@ -5,7 +5,7 @@ import { launchBrowser } from '../browser.ts';
 
 const START_TIME = Date.parse('2026-03-08T09:00:00Z');
 
-/** For each test a new shop and a browser tab. An exception in the page fails the test. */
+/** Gives each test a new shop and a new browser tab. An exception in the page fails the test. */
 export function useSite() {
   let browser: Browser;
   let pageErrors: string[];
@@ -17,7 +17,10 @@ export function useSite() {
 
     open: (path: string) => site.page.goto(site.shop.url + path),
 
-    /** A page with nothing but this markup and the site's three scripts. Its clock moves only by `advanceClock`. */
+    /**
+     * Opens a page with only this markup and the site's three scripts. Its clock
+     * moves only by `advanceClock`.
+     */
     async openTestPage(markup = '', path = '/bare'): Promise<void> {
       const scripts = ['utils', 'custom-dialogs', 'bootstrap-init'].map(
         (name) => `<script src="/static/js/${name}.js"></script>`,
@@ -60,5 +63,5 @@ export function useSite() {
   return site;
 }
 
-/** As `expect.poll`, with the patience for a busy machine. */
+/** Like `expect.poll`, but with more time, because the computer may be busy. */
 export const expectSoon = <Value>(read: () => Value) => expect.poll(read, { timeout: 15_000 });

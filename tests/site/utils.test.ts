@@ -7,7 +7,7 @@ const LOADER_SCRIPT =
   '<script>loads = []; partialLoader = { load: (address, { id }) => loads.push(id + " " + address) }</script>';
 const takeLoads = () => site.run<string[]>('loads.splice(0).map(decodeURI)');
 
-test('numbers, money, weights and text', async () => {
+test('numbers, money, weights and text are formatted', async () => {
   await site.openTestPage();
   const cases = {
     'formatNumber(1234567)': '1 234 567',
@@ -31,7 +31,7 @@ test('numbers, money, weights and text', async () => {
     expect([call, await site.run(call)]).toEqual([call, result]);
 });
 
-test('a search waits for the last key and for two letters, and all fields share the wait', async () => {
+test('a search waits until typing stops and needs two letters, and a new search replaces a waiting one', async () => {
   const searchHandler = `oninput="handleSearchInput(this, { targetId: 'list' })"`;
   await site.openTestPage(`${LOADER_SCRIPT}<div id="list"></div>
     <p><input id="one" class="search-input" data-search-url="/goods?page=3&kind=a" ${searchHandler}>
@@ -60,13 +60,13 @@ test('a search waits for the last key and for two letters, and all fields share 
   expect([await takeLoads(), await countHidden()]).toEqual([['list /goods?page=1&kind=a&search='], 2]);
 });
 
-test('without a place for the loader, another page size loads the whole page', async () => {
+test('without a list to load into, another page size loads the whole page', async () => {
   await site.openTestPage(LOADER_SCRIPT);
   await site.run('changePageSize(50)');
   await site.page.waitForURL('**/bare?per_page=50&page=1');
 });
 
-test('a filter has one chip, whose label is text; the date chip follows its fields', async () => {
+test('each filter has one chip with plain text, and the date chip follows its fields', async () => {
   await site.openTestPage(`<div id="filter-chips"></div><input id="date-to" value="2026-03-08">
     <script>heard = []; onFilterRemove = (name) => heard.push(name); wipe = () => heard.push('wipe')</script>`);
   await site.run(`addFilterChip('filter-chips', '<b>Чай', 'kind'); addFilterChip('filter-chips', 'Кофе', 'kind');
@@ -78,7 +78,7 @@ test('a filter has one chip, whose label is text; the date chip follows its fiel
   expect([await site.run('heard'), await site.texts('.filter-chip')]).toEqual([['kind', 'wipe'], []]);
 });
 
-test('one dropdown is open at a time, until a click outside or Escape', async () => {
+test('only one dropdown is open at a time, and it closes on a click outside or Escape', async () => {
   const dropdownMarkup = (id: string) =>
     `<span class="dropdown"><button onclick="toggleDropdown('${id}', event)">${id}!</button><span class="dropdown-menu" id="${id}">${id}</span></span>`;
   await site.openTestPage(dropdownMarkup('a') + dropdownMarkup('b'));
@@ -96,7 +96,7 @@ test('one dropdown is open at a time, until a click outside or Escape', async ()
   }
 });
 
-test('toasts are text, five at most, never on top of each other, and leave in time', async () => {
+test('notices show plain text, at most five at once, never overlap, and disappear in time', async () => {
   await site.openTestPage();
   const shownNotices = () =>
     site.run(
@@ -114,7 +114,7 @@ test('toasts are text, five at most, never on top of each other, and leave in ti
   expect(await shownNotices()).toEqual(['d 200px', 'e 260px', 'g 20px']);
 });
 
-test('an area has one loader, and a button gets its content back', async () => {
+test('an area has only one loader, and a button gets its content back', async () => {
   await site.openTestPage('<div id="area"></div><button id="key"><b>Да</b></button>');
   await site.run("showLoader('#none'); showLoader('#area', 'Раз'); void showLoader(area)");
   expect([await site.texts('.loader-overlay'), await site.run('area.style.position')]).toEqual([
@@ -128,7 +128,7 @@ test('an area has one loader, and a button gets its content back', async () => {
   expect(await runOnButton('hideButtonLoader(key)')).toEqual([false, 'OK', undefined]);
 });
 
-test('on a narrow screen the menu is an accordion, and its overlay outlasts the closing touch', async () => {
+test('on a narrow screen only one submenu is open, and the overlay stays for a moment after the menu has closed', async () => {
   await site.page.setViewportSize({ width: 992, height: 700 });
   const menuItemMarkup = (id: string) =>
     `<div class="has-submenu" id="${id}"><a class="menu-link" href="#${id}">${id}</a><p class="submenu"><a href="#in">in</a></p></div>`;

@@ -11,13 +11,13 @@ export interface StormProduct {
   barcode: string;
   price: number;
   stock: number;
-  /** What leaves the shelf when one is sold: itself, or a bundle's parts. */
+  /** The stock that one sold piece takes: the product itself, or the parts of a bundle. */
   parts: { id: number; quantity: number }[];
 }
 
 export interface SentRecord<Sent> {
   sent: Sent;
-  /** The till answered that it has the record. Without that answer nobody knows. */
+  /** The till answered that it has saved the record. Without this answer, the record may be saved or not. */
   saved: boolean;
 }
 
@@ -25,13 +25,18 @@ export interface CashierLedger {
   goods: StormProduct[];
   sales: Map<string, SentRecord<OfflineSale>>;
   refunds: Map<string, SentRecord<RefundRecord>>;
-  /** By their amounts, of which no two are the same. */
+  /** By their amounts. No two repayments have the same amount. */
   repayments: Map<string, SentRecord<DebtPayment>>;
-  /** How often the till gave no answer, or a bad one, and the cashier was left in doubt. */
+  /**
+   * How often the till gave no answer or a bad one, so that the cashier did not know
+   * whether the record was saved.
+   */
   doubts: number;
 }
 
-/** Sells and takes back without a pause, and writes down what the till answered. */
+/**
+ * A cashier who sells, refunds and takes repayments all the time. The ledger notes what the till answered.
+ */
 export function createCashier(till: Child, shopData: string) {
   const ledger: CashierLedger = {
     goods: readProducts(shopData),
@@ -50,12 +55,13 @@ export function createCashier(till: Child, shopData: string) {
     if (entry.saved && !sale.customer_id) refundable.push(sale);
     if (Math.random() < 0.1 && refundable.length > 0) await refundSale();
     if (Math.random() < 0.05) await takeRepayment();
-    // Now and then the cashier presses "send", or opens the window that closes the shift.
+    // Now and then the cashier presses "send", or opens the window that closes the
+    // shift. Both start an upload.
     if (Math.random() < 0.05) triggerUpload(Math.random() < 0.2 ? 'force-sync-all' : 'sync-offline-sales');
     await wait(Math.random() * 4);
   }
 
-  /** Goes on beside the next receipts. */
+  /** Does not wait for the upload, so that it runs while the next customers are served. */
   function triggerUpload(request: string): void {
     till.ask(request).catch(() => {});
   }
@@ -89,7 +95,7 @@ export function createCashier(till: Child, shopData: string) {
     };
   }
 
-  /** Some sale comes back whole. */
+  /** Refunds a random sale as a whole. */
   async function refundSale(): Promise<void> {
     const [sale] = refundable.splice(randomBelow(refundable.length), 1);
     const refund: RefundRecord = {
@@ -104,7 +110,7 @@ export function createCashier(till: Child, shopData: string) {
     const entry = { sent: refund, saved: false };
     ledger.refunds.set(refund.local_id, entry);
     entry.saved = await saveRecord('save-offline-refund', refund);
-    // As the refund page does: it puts plain goods back by itself.
+    // Do the same as the refund page: for goods that are not bundles, it puts the stock back itself.
     for (const { product_id, quantity, is_bundle } of entry.saved ? refund.items : []) {
       if (!is_bundle) await till.ask('update-product-stock', product_id, quantity).catch(() => {});
     }
@@ -123,7 +129,7 @@ export function createCashier(till: Child, shopData: string) {
     entry.saved = await saveRecord('save-offline-debt-payment', payment);
   }
 
-  /** Without a good answer the cashier mostly tries again with the same receipt, and sometimes gives up. */
+  /** Without a good answer, the cashier usually tries again with the same record, and sometimes gives up. */
   async function saveRecord(request: string, record: object): Promise<boolean> {
     do {
       const answer = await till.ask<IpcResult>(request, record).catch(() => null);

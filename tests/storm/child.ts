@@ -2,7 +2,7 @@ import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 
-/** What the parent sends, and what comes back under the same number. */
+/** A call from the parent process. Its `Reply` has the same `id`. */
 export interface Call {
   id: number;
   name: string;
@@ -14,7 +14,7 @@ export interface Reply {
   error?: string;
 }
 
-/** A program of this folder that can be killed at any moment and started again. */
+/** Runs a program of this folder in its own process. It can be killed at any moment and started again. */
 export function createChild(
   file: string,
   args: string[] = [],
@@ -36,11 +36,11 @@ export function createChild(
       if (error === undefined) call?.resolve(answer);
       else call?.reject(new Error(error));
     });
-    // The first call is answered when the program is up.
+    // The program answers this first call when it has started.
     await ask('ready');
   }
 
-  /** Fails when the program dies before its answer: nobody knows then what it has done. */
+  /** Fails if the program dies before it answers. Then nobody knows what it has done. */
   function ask<Answer>(name: string, ...callArgs: unknown[]): Promise<Answer> {
     const call = Promise.withResolvers<unknown>();
     const id = ++lastId;
@@ -50,7 +50,7 @@ export function createChild(
     return call.promise as Promise<Answer>;
   }
 
-  /** No warning and no time to clean up. */
+  /** Ends the program without a warning, so that it has no time to clean up. */
   async function kill(): Promise<void> {
     if (!child || child.exitCode !== null || child.signalCode !== null) return;
     const end = once(child, 'exit');
@@ -63,7 +63,7 @@ export function createChild(
 
 export type Child = ReturnType<typeof createChild>;
 
-/** The child's end: answers each call by the function of that name. */
+/** For the child process: answers each call with the function of that name. */
 export function answerParent(calls: (name: string) => (...args: never[]) => unknown): void {
   process.on('message', async ({ id, name, args }: Call) => {
     const reply: Reply = { id };

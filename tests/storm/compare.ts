@@ -3,15 +3,15 @@ import type { CashierLedger } from './cashier.ts';
 import type { Child } from './child.ts';
 
 export interface StormVerdict {
-  /** Answered as saved, but not in the shop. */
+  /** Records that the till reported as saved, but that the shop does not have. */
   lost: string[];
-  /** In the shop twice, or without anybody having made it. */
+  /** Records that the shop has twice, or that nobody has made. */
   doubled: string[];
-  /** Products of which the shop or the till counts another stock than the receipts leave. */
+  /** Products whose stock in the shop or on the till is not what the receipts leave. */
   wrongStock: string[];
 }
 
-/** Holds what the shop has against what the cashier wrote down. */
+/** Compares the shop's records with what the cashier has noted. */
 export async function compareWithLedger(sides: {
   till: Child;
   shopData: string;
@@ -57,7 +57,7 @@ function compareRecords(ledger: CashierLedger, booked: string[]): Pick<StormVerd
   return { lost, doubled };
 }
 
-/** What the shelves must hold after the receipts that the shop has. */
+/** The stock that must be left after the sales and refunds that the shop has. */
 function calculateExpectedStock(
   ledger: CashierLedger,
   booked: { sales: string[]; refunds: string[] },

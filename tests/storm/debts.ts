@@ -1,4 +1,7 @@
-/** Debts in the storm: repayments that a page sends over the bad line, and what everybody owes in the end. */
+/**
+ * Debts in the storm: a page sends repayments over the bad connection, and in the end
+ * every debt must be correct.
+ */
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Customer } from '../../app/records/people.ts';
@@ -6,7 +9,7 @@ import type { CashierLedger } from './cashier.ts';
 import type { Child } from './child.ts';
 import { sendRequest } from './parking.ts';
 
-/** Who takes goods on debt and repays on the till. */
+/** The customers who buy on debt and repay on the till. */
 export const DEBTORS = [1, 2, 3];
 
 function readShopRows<Row>(shopData: string, sql: string): Row[] {
@@ -29,7 +32,10 @@ export function startRepaying(sides: { till: Child; shopData: string; shopUrl: s
   let booked = 0;
   let isStopped = false;
 
-  /** As the page does: word for word until the shop says yes or no, and then the till's own list is renewed. */
+  /**
+   * As the page does: repeats exactly the same request until the shop accepts or refuses it. Then the till
+   * downloads its list of customers again.
+   */
   async function sendUntilAnswered(path: string, fields: object): Promise<boolean> {
     const body = { ...fields, client_token: `debt-${++tokens}` };
     for (;;) {
@@ -46,7 +52,7 @@ export function startRepaying(sides: { till: Child; shopData: string; shopUrl: s
 
   async function repayRandomDebt(): Promise<void> {
     const id = DEBTORS[Math.floor(Math.random() * DEBTORS.length)]!;
-    // No repayment on the till is as large: the history's row is found by it.
+    // Repayments on the till are never so large, so this amount identifies the row in the history.
     const amount = 100_000 + tokens;
     if (!(await sendUntilAnswered(`/api/customers/${id}/debt-payment`, { amount, payment_method: 'cash' })))
       return;
@@ -73,12 +79,15 @@ export function startRepaying(sides: { till: Child; shopData: string; shopUrl: s
       await repaying;
     },
 
-    /** Customers of whom the shop or the till counts another debt than the money and the goods leave. */
+    /**
+     * Finds the customers whose debt in the shop or on the till is not what the sales and repayments leave.
+     */
     async compare({
       sales,
       repayments,
     }: CashierLedger): Promise<{ onlineRepayments: number; wrongDebts: string[] }> {
-      // Of a record whose save was never answered, only the shop can tell whether it exists.
+      // If the till never answered whether it saved a record, only the shop's data tell
+      // whether the record exists.
       for (const { id } of readShopRows<{ id: string }>(shopData, 'SELECT operation_id AS id FROM sales')) {
         const sale = sales.get(id)?.sent;
         if (sale?.customer_id) changeExpectedDebt(sale.customer_id, sale.total);

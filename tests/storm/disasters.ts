@@ -11,7 +11,7 @@ interface StormTargets {
 
 const FAULTS: Fault[] = ['lost-answer', 'head-only', 'cut-body', 'not-json', 'html-502', 'refuse', 'silence'];
 
-/** One disaster after the other, in an order and at moments that nobody knows, until the end. */
+/** Causes one disaster after the other until `end`, in random order and at random moments. */
 export function startDisasters({ till, shop, line }: StormTargets) {
   const disasters: Record<string, () => Promise<unknown>> = {
     async 'till killed'() {
@@ -46,7 +46,7 @@ export function startDisasters({ till, shop, line }: StormTargets) {
       for (const name of round) {
         if (isStopped) return;
         await wait(Math.random() * 400);
-        // The worst moments: the shop has booked a receipt, and the till does not know it yet.
+        // The worst moments are those when the shop has booked a record, but the till does not know it yet.
         if (Math.random() < 0.5) {
           await Promise.race([line.nextUpload(), wait(1000)]);
           await wait(Math.random() * 20);

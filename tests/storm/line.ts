@@ -1,6 +1,6 @@
 import { type AddressInfo, createConnection, createServer, type Socket } from 'node:net';
 
-/** The line between the till and its shop: it carries everything, until it is cut. */
+/** The connection between the till and its shop. It forwards everything until it is cut. */
 export async function createLine(shopPort: number) {
   const sockets = new Set<Socket>();
   let isCut = false;
@@ -34,7 +34,7 @@ export async function createLine(shopPort: number) {
 
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    /** Resolves when the till begins to send records the next time. */
+    /** Resolves when the till next begins to upload records. */
     nextUpload: () => uploadSeen.promise,
     cut() {
       isCut = true;

@@ -1,4 +1,7 @@
-/** Customers who leave their goods and come back for them, through the page's own shelf and the same bad line. */
+/**
+ * Parked receipts in the storm: customers leave their goods and come back for them. This uses the page's own
+ * code for parked receipts, over the same bad connection.
+ */
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CartLine } from '../../app/records/cart-line.ts';
 import type { Reply, RequestOptions } from '../../app/renderer/pos/lib/reply.ts';
@@ -21,12 +24,17 @@ import { readRows } from '../../app/renderer/pos/scripts/pos-pending/shelf/rows.
 import { uploadParkedReceipts } from '../../app/renderer/pos/scripts/pos-pending/shelf/upload.ts';
 import type { Child } from './child.ts';
 
-/** Below the shop's limit, which also counts the receipts whose tombstones are still on their way. */
+/**
+ * Below the shop's limit, because the shop still counts receipts whose removal was not reported to it yet.
+ */
 const MAX_PARKED = 5;
 const REQUEST_TIMEOUT_MS = 1500;
 
 export function startParking(till: Child, shopUrl: string, session: string) {
-  /** A page does not outlive its host, so it never sees the host die: this one waits for the next. */
+  /**
+   * A real page ends together with its host, so it never sees a request fail because the host has died. This
+   * simulated page stays, so it waits for the next host.
+   */
   const hostRequest =
     (name: string) =>
     async (...args: unknown[]): Promise<never> => {
@@ -46,7 +54,7 @@ export function startParking(till: Child, shopUrl: string, session: string) {
     ask: (path, question) => sendRequest(shopUrl + path, session, question),
     track() {},
   });
-  /** By customer: how often he has got his goods. */
+  /** By customer: how often the customer has got the goods. */
   const timesServed = new Map<string, number>();
   const customerOf = ({ items }: { items: CartLine[] }) => items[0]!.name;
   const countServed = (customer: string) => timesServed.set(customer, (timesServed.get(customer) ?? 0) + 1);
@@ -64,7 +72,7 @@ export function startParking(till: Child, shopUrl: string, session: string) {
         ? parkOnTill(parkedStore, parkingRequest)
         : parkOnServer(parkedStore, parkingRequest, REQUEST_TIMEOUT_MS);
     if (Math.random() < 0.1) {
-      // He has found his wallet, and pays while the hold is on its way.
+      // The customer decides to pay while the request to park the receipt is still running.
       await takeBackParking(parkedStore, parkingRequest);
       await parking;
       countServed(name);
@@ -72,7 +80,7 @@ export function startParking(till: Child, shopUrl: string, session: string) {
   }
 
   async function restoreGoods(entry: ParkedEntry): Promise<void> {
-    // Long enough for an upload to leave.
+    // Leaves enough time for an upload to start.
     await wait(Math.random() * 20);
     const here =
       (entry.is_offline || Math.random() < 0.3) && (await restoreFromTill(parkedStore, entry, false));
@@ -97,7 +105,10 @@ export function startParking(till: Child, shopUrl: string, session: string) {
   const running = parkAndRestore();
 
   return {
-    /** Once the shop is well again, everybody has his goods or finds them on its list: one of the two, and once. */
+    /**
+     * Waits until the shop works again. Then each customer must have got the goods once, or must find them
+     * once in the shop's list of parked receipts.
+     */
     async end() {
       isStopped = true;
       await running;

@@ -2,7 +2,7 @@ import { createClient } from '../../practice-shop/client.ts';
 import { createShop } from '../../practice-shop/server.ts';
 import { answerParent } from './child.ts';
 
-/** The practice shop as a program of its own: `node shop.ts PORT DATA`. */
+/** Runs the practice shop in its own process: `node shop.ts PORT DATA`. */
 const [port, dataPath] = process.argv.slice(2);
 const shop = await createShop({
   port: Number(port),

@@ -16,7 +16,7 @@ export interface StormReport extends StormVerdict {
   sales: number;
   refunds: number;
   repayments: number;
-  /** With their corrections. */
+  /** Their corrections are counted too. */
   onlineRepayments: number;
   wrongDebts: string[];
   parked: number;
@@ -26,10 +26,10 @@ export interface StormReport extends StormVerdict {
 }
 
 /**
- * A day of sales in which everything dies that can die: the till's program, its database thread, the shop
- * server and the line between them, each at any moment. Afterwards the shop must hold every record that was
- * answered as saved exactly once, and both sides must count the same stock and the same debts. No parked
- * receipt may be lost or handed out twice.
+ * A day of sales in which every part dies at random moments: the till's program, its database thread, the
+ * shop's server, and the connection between them. Afterwards the shop must have every record that was
+ * reported as saved, and have it once. Both sides must have the same stock and the same debts. No parked
+ * receipt may be lost or restored twice.
  */
 export async function runStorm({ sales }: { sales: number }): Promise<StormReport> {
   const started = Date.now();
@@ -78,7 +78,10 @@ export async function runStorm({ sales }: { sales: number }): Promise<StormRepor
   }
 }
 
-/** The till sends what it still has by itself; then it asks for the stock that changed and the debts, as ever. */
+/**
+ * Waits until the till has uploaded all records by itself. Then the till downloads the changed
+ * stock and the debts, as usual.
+ */
 async function waitForUploads(till: Child): Promise<void> {
   const deadline = Date.now() + 60_000;
   const waitForAnswer = async (name: string, isDone: (answer: Record<string, unknown>) => boolean) => {

@@ -3,8 +3,8 @@ import { createTestHost } from '../../app/test-host.ts';
 import { answerParent } from './child.ts';
 
 /**
- * The till's host without its window: `node till.ts FOLDER CONFIG`. Its clock runs fast, so that probes,
- * uploads, synchronisations and time-outs come in their usual order, 25 times as often.
+ * The till's host without its window: `node till.ts FOLDER CONFIG`. Its clock runs 25 times as fast. So
+ * probes, uploads, synchronisations and time-outs come more often, but in their usual order.
  */
 const CLOCK_SPEED = 25;
 const [userDataPath, settings] = process.argv.slice(2);
@@ -33,7 +33,7 @@ host.sync.start();
 
 const calls = {
   ready: () => host.database.init(),
-  /** The database's thread ends in the middle of whatever it does. */
+  /** Ends the database thread, even in the middle of its work. */
   killWorker: () => Promise.all([...databaseWorkers].map((worker) => worker.terminate())),
   mode: () => host.database.getDbMode(),
   stock: async (barcode: string) => (await host.database.getProductByBarcode(barcode))?.stock_quantity,

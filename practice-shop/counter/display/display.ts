@@ -1,4 +1,7 @@
-/** The customer's display: eight characters on a cable. At another speed than its own it stays as it is. */
+/**
+ * The practice customer display: eight characters, on a serial cable. It ignores bytes that come at
+ * another speed than `BAUD`.
+ */
 import { hasCables } from '../cable.ts';
 import { type ComPorts, createCablePlug } from '../com-ports.ts';
 import type { Device } from '../device.ts';
@@ -6,11 +9,14 @@ import type { Device } from '../device.ts';
 const BAUD = 2400;
 const WIDTH = 8;
 const IDLE_TEXT = '0.00';
-/** Both begin a command of three bytes. */
+/** Each of these bytes begins a command of three bytes. */
 const COMMAND_PREFIXES = [0x1b, 0x1f];
 const CLEAR = 0x0c;
 
-/** Seven strokes from the top one round to the middle one, and the point. */
+/**
+ * The seven segments of a digit: clockwise from the top, then the middle one. The last
+ * path is the decimal point.
+ */
 const SEGMENT_PATHS = [
   'M6 3h12',
   'M21 6v13',
@@ -72,7 +78,7 @@ export function createDisplay(comPorts: ComPorts) {
   return {
     ...device,
     plugInto,
-    /** What the customer reads. */
+    /** The text that the customer sees. */
     shows: () => shownText().trim(),
     /** The latest bytes from the till. */
     heard,

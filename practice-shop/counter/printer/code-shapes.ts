@@ -1,8 +1,8 @@
-/** The codes that a printer draws itself. */
+/** The QR codes and barcodes that the printer draws itself, from the data that the till sends. */
 import qrcode from 'qrcode-generator';
 import type { Shape } from './print-head.ts';
 
-/** Without a quiet zone, as real printers draw it. Nothing for data that no symbol holds. */
+/** A QR code without a white border, like on real printers. Empty if the data is too long for a QR code. */
 export function qrShape(data: Uint8Array, dotsPerModule: number): Shape[] {
   const code = qrcode(0, 'M');
   code.addData(Buffer.from(data).toString('latin1'), 'Byte');
@@ -23,12 +23,12 @@ export function qrShape(data: Uint8Array, dotsPerModule: number): Shape[] {
 
 const RIGHT_DIGIT_BARS =
   '1110010 1100110 1101100 1000010 1011100 1001110 1010000 1000100 1001000 1110100'.split(' ');
-/** The first digit has no bars: it says which of the next six are mirrored. */
+/** The first digit has no bars. It decides which of the next six digits are drawn mirrored. */
 const MIRRORED_LEFT_DIGITS = '000000 001011 001101 001110 010011 011001 011100 010101 010110 011010'.split(
   ' ',
 );
 
-/** Twelve digits get their check digit. */
+/** An EAN-13 barcode. `given` has 12 digits, or 13 with the check digit, which is computed anew. */
 export function ean13Shape(
   given: string,
   dotsPerModule: number,

@@ -1,15 +1,21 @@
-/** Reads ESC/POS as a cheap printer does. It shares no table with the till, so that it shows the till's mistakes. */
+/**
+ * Reads ESC/POS commands like a cheap receipt printer. It has its own tables, because tables shared with the
+ * till would hide the till's mistakes.
+ */
 import type { Picture } from '../../../app/printing/picture.ts';
 import { ean13Shape, qrShape } from './code-shapes.ts';
 import { createPrintHead, letterShape, type Shape, type TapeWidth } from './print-head.ts';
 
 export interface PrintedPaper extends Picture {
-  /** The lines that were printed in the printer's own letters. */
+  /** The lines that were printed in the printer's own font. */
   text: string[];
   isCut: boolean;
 }
 
-/** Numbered as on most printers from China: the table that has Russian letters on others is Greek here. */
+/**
+ * Character tables, by their numbers on most printers from China. The table that has Russian letters on other
+ * printers (17) is Greek here.
+ */
 const CODE_TABLES = new Map(
   Object.entries({ 0: 'macintosh', 6: 'windows-1251', 7: 'ibm866', 17: 'windows-1253' }).map(
     ([number, name]) => [Number(number), new TextDecoder(name)],
@@ -124,7 +130,7 @@ export function readEscpos(
       if (nextByte() > 64) nextByte();
       finishPaper(true);
     },
-    // Their argument changes nothing here.
+    // These commands have one argument. It changes nothing on this printer.
     ...Object.fromEntries(['ESC R', 'ESC 9', 'FS C', 'GS H', 'GS f'].map((name) => [name, nextByte])),
   };
 

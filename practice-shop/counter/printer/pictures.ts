@@ -1,7 +1,7 @@
 import { crc32, deflateSync, inflateSync } from 'node:zlib';
 import type { Picture } from '../../../app/printing/picture.ts';
 
-/** The picture in a PDF of the till. It reads no other PDF. */
+/** Takes the picture out of a PDF that the till has made. It can't read other PDFs. */
 export function pictureFromPdf(pdf: Uint8Array): Picture {
   const text = Buffer.from(pdf).toString('latin1');
   const page = /\/MediaBox\[0 0 ([\d.]+)/.exec(text);
@@ -24,7 +24,7 @@ function pngChunk(type: string, content: Uint8Array): Buffer {
 
 export function pngOf({ width, height, rows }: Picture): Buffer {
   const stride = width / 8;
-  // Each row begins with its filter, none; and in a PNG 1 is white.
+  // In a PNG each row begins with a filter byte, here 0 for no filter. White is 1, so all bits are inverted.
   const filteredRows = Buffer.alloc((stride + 1) * height);
   for (let at = 0; at < rows.length; at++) filteredRows[at + Math.floor(at / stride) + 1] = ~rows[at]!;
   const header = Buffer.alloc(13);

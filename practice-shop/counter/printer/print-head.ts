@@ -1,4 +1,4 @@
-/** Puts dots on the tape. It knows nothing of commands. */
+/** Prints dots on the paper tape. The printer's commands are read in `escpos.ts`. */
 import { readFileSync } from 'node:fs';
 import { type Picture, TAPE_DPI } from '../../../app/printing/picture.ts';
 
@@ -19,8 +19,9 @@ export interface LetterStyle {
 }
 
 /**
- * A line for each letter: its rows in the large font and in the small one, three hexadecimal digits a row. They
- * were taken off the receipts' own font, whose licence lies beside it.
+ * The letters of the printer's own font. Each line of the file has a letter, its rows in the large font and
+ * its rows in the small font, with three hexadecimal digits a row. They were made from the font of the
+ * receipts, whose licence lies in the folder of that font.
  */
 const ROM_FONT = new Map(
   readFileSync(new URL('rom-font.txt', import.meta.url), 'utf8')
@@ -32,7 +33,7 @@ const ROM_FONT = new Map(
     }),
 );
 
-/** A letter that the small ROM lacks is an empty box. */
+/** A letter that is missing in the printer's font becomes an empty box. */
 export function letterShape(
   letter: string,
   { font, wide, high, bold, underline, reverse }: LetterStyle,
@@ -58,7 +59,7 @@ export function letterShape(
   };
 }
 
-/** The head is narrower than the tape. */
+/** Dots across the tape. The print head is narrower than the tape. */
 const TAPE_DOTS = { 58: { head: 384, whole: 464 }, 80: { head: 576, whole: 640 } };
 
 export type TapeWidth = keyof typeof TAPE_DOTS;
@@ -75,7 +76,10 @@ export function createPrintHead(tape: TapeWidth) {
     dots: headDots,
     feed,
 
-    /** Side by side on one foot line; `align` is 0, 1 or 2 halves of the free room. What is too wide is lost. */
+    /**
+     * Prints shapes side by side, with their lower edges on one line. `align` is 0 for left, 1 for centre, 2
+     * for right. What is too wide is cut off at the right.
+     */
     print(shapes: Shape[], align: number, minHeight = 0): void {
       const height = Math.max(0, ...shapes.map((shape) => shape.height));
       const free = headDots - shapes.reduce((sum, shape) => sum + shape.width, 0);
@@ -94,7 +98,7 @@ export function createPrintHead(tape: TapeWidth) {
       }
     },
 
-    /** What has come out since the last time; nothing, when that is blank. */
+    /** The paper that was printed since the last call. Undefined if nothing is on it. */
     tearOff(): Picture | undefined {
       const height = rows.length;
       const dots = Buffer.concat(rows.splice(0));

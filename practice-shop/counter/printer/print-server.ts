@@ -1,4 +1,4 @@
-/** As much of a CUPS as a till asks of it, with one queue. */
+/** A small print server in place of CUPS, with one queue. It supports what the till asks of CUPS. */
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import { buffer } from 'node:stream/consumers';

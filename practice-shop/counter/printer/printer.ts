@@ -13,8 +13,8 @@ import { type Trouble, troubles } from './troubles.ts';
 import { type PrinterBody, printerView } from './view.ts';
 
 /**
- * A receipt printer with a cash drawer. A till reaches it through a print queue, as it would reach CUPS, or on the
- * network at `rawPort`.
+ * A practice receipt printer with a cash drawer. A till prints through a print queue, as with CUPS, or sends
+ * bytes over the network to `rawPort`.
  */
 export async function createPrinter(rawPort = 0) {
   const tape = createTape();
@@ -28,7 +28,7 @@ export async function createPrinter(rawPort = 0) {
     return papers;
   }
 
-  /** What the printer makes of each kind of job. */
+  /** How the printer turns each kind of job into pictures. */
   const documentReaders: Record<string, (document: Uint8Array) => Picture[]> = {
     'application/pdf': (pdf) => [pictureFromPdf(pdf)],
     [RAW_FORMAT]: executeEscpos,
@@ -96,13 +96,16 @@ export async function createPrinter(rawPort = 0) {
     papers: tape.papers,
     paper: tape.paper,
     tearOff: tape.tearOff,
-    /** The jobs that wait in the queue, and those that have left it for the printer. */
+    /** `waiting` has the jobs in the queue, `printed` the jobs that have left the queue. */
     waiting: queue.waiting,
     printed,
-    /** Where it listens for ESC/POS, and when each job's first byte came there. */
+    /**
+     * `network` is the address for ESC/POS. `firstBytes` has the time when the first byte
+     * of each job arrived there.
+     */
     network: network.address,
     firstBytes: network.firstBytes,
-    /** A test may read the drawer, and put in another tape. */
+    /** Tests can read the state of the drawer here, and change the width of the tape. */
     body,
     misbehave,
     behave: () => misbehave('none'),

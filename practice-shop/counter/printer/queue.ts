@@ -12,7 +12,9 @@ export interface PrintJob {
 
 export type PrintQueue = ReturnType<typeof createPrintQueue>;
 
-/** Jobs wait here for as long as the printer has a trouble that holds them, and all come out when it ends. */
+/**
+ * Some troubles of the printer keep the jobs in this queue. When the trouble ends, all of them are printed.
+ */
 export function createPrintQueue(print: (job: PrintJob) => void) {
   const waiting: PrintJob[] = [];
   let trouble: Trouble = 'none';
@@ -33,7 +35,7 @@ export function createPrintQueue(print: (job: PrintJob) => void) {
     },
     add(job: Omit<PrintJob, 'id' | 'queuedAt'>): number {
       waiting.push({ ...job, id: ++lastId, queuedAt: performance.timeOrigin + performance.now() });
-      // Like a real queue it answers first, and prints then.
+      // Like a real queue, answer the till first and print afterwards.
       setImmediate(printWaiting);
       return lastId;
     },

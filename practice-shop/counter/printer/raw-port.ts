@@ -1,4 +1,4 @@
-/** The printer's own socket: a job is what comes over one connection. */
+/** The printer's own network port. All bytes of one connection are one job. */
 import { once } from 'node:events';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import type { PrinterCondition } from './troubles.ts';
@@ -9,7 +9,7 @@ const HOST = '127.0.0.1';
 const SLOW_ANSWER_MS = 3000;
 const BYTES_BEFORE_BREAK = 400;
 
-/** Takes a free port where the wanted one is taken. */
+/** If the `wanted` port is in use, another free port is taken. */
 export async function openRawPort(
   wanted: number,
   condition: () => PrinterCondition,
@@ -18,7 +18,7 @@ export async function openRawPort(
   const sockets = new Set<Socket>();
   /** When each job's first byte came, in milliseconds since 1970. */
   const firstBytes: number[] = [];
-  /** What the printer has taken and can't print yet. */
+  /** Jobs that the printer has received, but can't print yet. */
   const unprintedJobs: Buffer[] = [];
 
   function acceptConnection(socket: Socket): void {
@@ -58,7 +58,10 @@ export async function openRawPort(
     for (const socket of sockets) socket.destroy();
   }
 
-  /** After every change of the printer's condition. */
+  /**
+   * Opens or closes the port and prints waiting jobs, as the printer's condition requires. Call it after
+   * every change of the condition.
+   */
   function applyCondition(): void {
     const { networkFault, heldJobState } = condition();
     if (isListening === (networkFault === 'dead')) {

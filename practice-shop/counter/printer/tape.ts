@@ -11,7 +11,7 @@ export interface Paper extends Picture, Partial<Pick<PrintedPaper, 'text' | 'isC
 
 export type Tape = ReturnType<typeof createTape>;
 
-/** All that came out of the printer, by whichever way it went in. */
+/** All papers that were printed, from the queue and from the network. */
 export function createTape() {
   const papers: Paper[] = [];
   const paperEvents = new EventEmitter();
@@ -22,7 +22,7 @@ export function createTape() {
       papers.push({ ...picture, title, id: randomUUID() });
       paperEvents.emit('paper');
     },
-    /** The first, second, … paper since the tape was last torn off, as soon as it is there. */
+    /** Waits for a paper and returns it. Papers are counted from 1 since the last `tearOff`. */
     async paper(number: number, timeoutMs = 30_000): Promise<Paper> {
       const signal = AbortSignal.timeout(timeoutMs);
       while (papers.length < number) {

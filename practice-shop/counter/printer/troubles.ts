@@ -1,24 +1,27 @@
 import { JobState } from '../../../app/printing/cups/ipp.ts';
 
-/** How the printer and its queue look from outside. */
+/** The state of the printer and its queue, as the till sees it. */
 export interface PrinterCondition {
-  /** What the counter's page calls it. */
+  /** The name on the counter's page. */
   name: string;
-  /** Jobs stay in the queue, in this state. A stopped one is reported within seconds, others after the whole watch. */
+  /**
+   * With this, jobs stay in the queue in this state. The till reports a stopped job within seconds, other
+   * states only after the full time for which it watches the queue.
+   */
   heldJobState?: number;
   jobMessage?: string;
-  /** `printer-state-reasons` */
+  /** The value of the printer's attribute `printer-state-reasons`. */
   reason?: string;
-  /** Where the queue prints to. */
+  /** The address to which the queue prints. */
   uri?: string;
-  /** Where the device is now; null when it is nowhere. */
+  /** The address at which the printer is connected now. Null if it is not connected. */
   plugged?: string | null;
   remote?: true;
   noDefault?: true;
-  /** The machine has no printer at all. */
+  /** The computer has no printer at all. */
   removed?: true;
   refuses?: 'printing' | 'showing-jobs' | 'deleting';
-  /** What a till meets that comes over the network. */
+  /** What goes wrong when a till prints over the network. */
   networkFault?: 'dead' | 'slow' | 'closes-early' | 'never-hangs-up';
 }
 

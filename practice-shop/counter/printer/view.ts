@@ -7,7 +7,7 @@ import { troubles } from './troubles.ts';
 const SHOWN_PAPERS = 30;
 
 export interface PrinterBody {
-  /** What ESC/POS is printed on; a driver's page brings its own width. */
+  /** The width for ESC/POS, in millimetres. A page from a driver has its own width. */
   tapeWidth: TapeWidth;
   drawerPulses: number;
   isDrawerOpen: boolean;

@@ -1,4 +1,6 @@
-/** A scanner on a cable, and some goods to hold before it: a touch is a scan. */
+/**
+ * A practice scanner on a serial cable. The page shows some goods, and a click on a product scans its code.
+ */
 import type { DatabaseSync } from 'node:sqlite';
 import { ean13, markingCode, weightSticker } from '../../goods/codes.ts';
 import { escapeHtml } from '../../http.ts';
@@ -8,12 +10,15 @@ import type { Device } from '../device.ts';
 
 interface CounterProduct {
   label: string;
-  /** Its name in the catalogue, where that is not its label. */
+  /** The name in the catalogue, if it differs from the label. */
   product?: string;
   code?(barcode: string): string;
 }
 
-/** No pack is sold twice, not even after the next start. */
+/**
+ * Every scanned pack gets a new number, also after a restart, because every real pack
+ * has its own marking code.
+ */
 let lastPackNumber = Date.now() % 1_000_000;
 
 const counterProducts: CounterProduct[] = [
@@ -40,7 +45,7 @@ export function createScanner(comPorts: ComPorts, db: DatabaseSync) {
   const plug = createCablePlug(comPorts, ['COM3', 'COM4']);
   let baud = 9600;
 
-  /** Read at another speed than it was sent at, a byte is rubbish. */
+  /** If the till reads at another speed than the scanner sends, it gets wrong bytes. */
   function send(bytes: Uint8Array | string): void {
     const cable = plug.cable();
     const sent = Buffer.from(bytes);
@@ -79,7 +84,7 @@ export function createScanner(comPorts: ComPorts, db: DatabaseSync) {
     ...device,
     plugInto: plug.plugInto,
     scan,
-    /** Bare bytes: half a code, two at once, rubbish. */
+    /** Sends bytes as they are, for example half a code, two codes at once, or rubbish. */
     send,
     setSpeed(speed: number): void {
       baud = speed;

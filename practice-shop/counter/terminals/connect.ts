@@ -8,12 +8,13 @@ export interface PracticeTerminals {
 }
 
 /**
- * What a shop's owner would set up: Kaspi takes the first bank account's money, Halyk the second's, and both are
- * ready. Until then a shop has no terminals, and sells by card without one.
+ * Sets up both terminals, as the shop's owner would: Kaspi takes payments for the first bank account, Halyk
+ * for the second. Without this the shop has no terminals, and sells by card without them.
  */
 export function connectTerminals(shop: Shop, { kaspi, halyk }: PracticeTerminals): void {
   shop.change({ split_bank_accounts: true });
-  // Their ports and tokens are new at every start. What was changed at the till stays.
+  // Ports and tokens are new at every start, so update only these. Other settings may have
+  // been changed on the till.
   const saveTerminal = shop.db.prepare(
     `INSERT INTO terminals (id, account_id, name, terminal_type, ip_address, port, kaspi_device_terminal_id)
      VALUES (?1, ?1, ?2, ?3, '127.0.0.1', ?4, ?5) ON CONFLICT DO UPDATE SET port = excluded.port`,

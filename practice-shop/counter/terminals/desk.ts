@@ -1,7 +1,12 @@
-/** What happens to the money in a practice terminal of either bank. What happens to its answers is `terminal-port.ts`. */
+/**
+ * The operations of a practice terminal of either bank, and the money that they move. Faults of the answers
+ * are in `terminal-port.ts`.
+ */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 
-/** What the customer does. After "pin" and "scan" the terminal goes on waiting for him. */
+/**
+ * What the customer does at the terminal. After "pin" and "scan" the terminal still waits for the customer.
+ */
 export type CustomerAct =
   | 'card'
   | 'qr'
@@ -10,19 +15,19 @@ export type CustomerAct =
   | 'walk-away'
   | 'pin'
   | 'scan'
-  /** The terminal gives up and leaves its QR bill open. */
+  /** The terminal stops waiting, but its QR bill can still be paid. */
   | 'leave-qr'
-  /** The money moves, and the terminal does not know it. */
+  /** The money moves, but the terminal does not know it. */
   | 'bank-silent';
 
 export interface LedgerEntry {
   kind: 'payment' | 'refund';
   amount: number;
-  /** The bank's number, under which a till records it. */
+  /** The bank's number for this operation. The till stores it. */
   number: string;
-  /** The number that the till gave or was given at the start. */
+  /** The number by which the till asks about the operation. Halyk gets it from the till, Kaspi makes it. */
   tag: string;
-  /** Of a refund: the number of its payment. */
+  /** Only in a refund: the `number` of the payment. */
   of?: string;
   way: 'card' | 'qr';
   at: number;
@@ -63,7 +68,10 @@ export function createTerminalOperations(numberPrefix: number) {
     runningOperation = undefined;
   }
 
-  /** Without a deal it is the one on the screen. A QR bill can be paid when that has long shown another. */
+  /**
+   * By default this is about the running operation, or else about the latest open QR bill. A QR bill can
+   * still be paid while the terminal already shows another operation.
+   */
   function act(
     customerAct: CustomerAct,
     deal = runningOperation?.deal ?? deals.findLast(({ bill }) => bill === 'NEW'),
@@ -87,13 +95,13 @@ export function createTerminalOperations(numberPrefix: number) {
   }
 
   return {
-    /** All money that has moved. It outlives a restart. */
+    /** All payments and refunds that have moved money. They stay after a restart. */
     ledger,
     deals,
     running: () => runningOperation?.deal,
     act,
 
-    /** Null while another one runs. */
+    /** Starts an operation. Returns null while another operation is running. */
     begin(
       kind: LedgerEntry['kind'],
       amount: number,
@@ -121,7 +129,10 @@ export function createTerminalOperations(numberPrefix: number) {
       return deal;
     },
 
-    /** A payment is found by its number and its way only. Its refunds add up to it at most. */
+    /**
+     * A payment is found only by its number together with its way. All its refunds together can't
+     * be more than the payment.
+     */
     mayRefund(number: string, amount: number, way: LedgerEntry['way']): boolean {
       const isPayment = (entry: LedgerEntry) =>
         entry.kind === 'payment' && entry.number === number && entry.way === way;
@@ -131,19 +142,19 @@ export function createTerminalOperations(numberPrefix: number) {
       );
     },
 
-    /** What every customer from now on does at once; with nothing, the terminal waits for `act`. */
+    /** Every customer from now on does this at once. Without a reaction, the terminal waits for `act`. */
     customer(reaction?: CustomerAct | ((deal: Deal) => void)) {
       customerReaction = typeof reaction === 'string' ? (deal) => act(reaction, deal) : reaction;
     },
     onMoneyMoved: (watch: () => void) => void moneyWatchers.push(watch),
-    /** The power goes, and with it what is under way. */
+    /** The terminal loses its power, and with it the running operation. */
     lose() {
       endOperation('lost');
       dealsBeforeStart = deals.length;
     },
     sinceStart: () => deals.slice(dealsBeforeStart),
 
-    /** So that yesterday's payments can be given back. */
+    /** Keeps the ledger in this file, so that payments from before a restart can be refunded. */
     keepLedgerIn(path: string) {
       ledgerFile = path;
       if (existsSync(path)) ledger.unshift(...JSON.parse(readFileSync(path, 'utf8')));

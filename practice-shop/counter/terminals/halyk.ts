@@ -1,4 +1,7 @@
-/** A Halyk terminal: JSON over HTTP, one long request for each operation, and a memory of the last one. */
+/**
+ * A practice terminal of Halyk. It speaks JSON over HTTP, with one long request for each operation. It can be
+ * asked about its last operation.
+ */
 import { createServer } from 'node:http';
 import { formatDateTime } from '../../../app/renderer/pos/lib/format.ts';
 import { jsonAnswer, readJsonBody } from '../../http.ts';
@@ -48,13 +51,19 @@ function dealAnswer(deal: Deal): Fields {
 
 export async function createHalyk() {
   const operations = createTerminalOperations(8);
-  /** Real ones differ in these. `without` names fields that are left out of every answer. */
+  /**
+   * Real terminals differ in these points. `without` has the names of fields that are
+   * left out of every answer.
+   */
   const manners = {
     wrapsInData: false,
-    /** What it says of its last operation while another runs: that one instead, or only "Busy". */
+    /**
+     * The answer to a question about the last operation while another operation is running: with
+     * `tellsOfRunning` the running operation, with `saysBusy` only "Busy", otherwise the operation before.
+     */
     tellsOfRunning: false,
     saysBusy: false,
-    /** After a restart it knows of no operation. */
+    /** After a restart the terminal does not remember any operation. */
     forgets: false,
     without: [] as string[],
   };

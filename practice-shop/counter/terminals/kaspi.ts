@@ -1,4 +1,7 @@
-/** A Kaspi terminal: HTTPS with a certificate of its own, tokens that run out, a start and then its status. */
+/**
+ * A practice terminal of Kaspi. It speaks HTTPS with its own certificate, and its tokens expire. One request
+ * starts an operation, further requests ask for its status.
+ */
 import { randomUUID } from 'node:crypto';
 import { createServer } from 'node:https';
 import { localDay } from '../../../app/renderer/pos/lib/format.ts';
@@ -23,7 +26,7 @@ const failureMessages: Partial<Record<Deal['state'], string>> = {
 };
 
 function dealStatus({ tag, kind, number, state, way }: Deal): object {
-  // The start gives it as a text.
+  // The answer to the start contains this id as text, the status contains it as a number.
   const processId = Number(tag);
   if (waitingSubStatuses[state]) return { processId, status: 'wait', subStatus: waitingSubStatuses[state] };
   if (state === 'bank-silent') return { processId, status: 'unknown', message: 'Банк не ответил' };
@@ -36,7 +39,8 @@ function dealStatus({ tag, kind, number, state, way }: Deal): object {
     };
   }
   const subStatus = way === 'qr' ? 'QrTransactionSuccess' : 'CardTransactionSuccess';
-  // Only a payment by card is found by its RRN again, and anything else by its order.
+  // `number` is needed for a refund. A card payment shows it as `rrn`, every other
+  // operation as `orderNumber`.
   const [orderNumber, rrn] =
     way === 'card' && kind === 'payment' ? [`ORD-${number}`, number] : [number, `RRN-${number}`];
   const chequeInfo = { method: way, orderNumber, ...(way === 'card' && { rrn }) };
@@ -45,12 +49,12 @@ function dealStatus({ tag, kind, number, state, way }: Deal): object {
 
 export async function createKaspi() {
   const operations = createTerminalOperations(7);
-  /** Real ones differ in these. */
+  /** Real terminals differ in these points. */
   const manners = {
     refusalsInData: false,
     expiryAsHtml: false,
     allowsRegistration: true,
-    /** What a power cut has ended stands as "wait" for ever. */
+    /** An operation that a power cut has ended keeps the status "wait" for ever. */
     keepsWaiting: false,
   };
   let registration: { name: string; accessToken: string; refreshToken: string; end: number } | undefined;
@@ -61,7 +65,10 @@ export async function createKaspi() {
   const expiredAnswer = () =>
     manners.expiryAsHtml ? htmlAnswer('<h1>403 Forbidden</h1>', 403) : refusal(999, 'Session expires');
 
-  /** Voids the pair before at once, as when another till registers or renews. */
+  /**
+   * Issues new tokens. The tokens from before stop working at once, as when another till
+   * registers or renews its tokens.
+   */
   function issue(name: string, lifeMs = TOKEN_LIFE_MS) {
     const end = new Date(Date.now() + lifeMs);
     const tokens = { accessToken: `A-${randomUUID()}`, refreshToken: `R-${randomUUID()}` };

@@ -1,4 +1,6 @@
-/** A practice terminal on the counter's page: its screen, the customer's keys, its troubles and its ledger. */
+/**
+ * A practice terminal on the counter's page: its screen, the customer's buttons, its troubles and its ledger.
+ */
 import { formatNumber } from '../../../app/renderer/pos/lib/format.ts';
 import { refuse } from '../../http.ts';
 import type { Device } from '../device.ts';
@@ -71,7 +73,7 @@ export function createTerminalDevice(
     return trouble === 'unplugged' ? terminalPort.unplug() : terminalPort.plugIn();
   }
 
-  /** The operation under way is lost; the ledger and the memory of earlier ones stay. */
+  /** The running operation is lost. The ledger and the memory of earlier operations stay. */
   async function restart(): Promise<void> {
     const unplugged = terminalPort.unplug();
     operations.lose();

@@ -1,18 +1,18 @@
-/** A practice terminal's port, and what can become of its answers there. */
+/** The network port of a practice terminal. Tests can make it delay, lose or spoil answers. */
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { answerWrongly, createFaults, type Fault, type Misbehaviour } from '../../faults.ts';
 import type { Answer } from '../../http.ts';
 
 /**
- * The shop's faults, and three with which the request is carried out all the same: "held" answers at `release`,
- * "cut" breaks the line at once, "stale" repeats the answer before.
+ * The shop's faults, and three more. With these three the terminal still carries out the request: "held"
+ * answers only at `release`, "cut" closes the connection at once, "stale" repeats the previous answer.
  */
 export type TerminalFault = Fault | 'held' | 'cut' | 'stale';
-/** `path` is Kaspi's path, or Halyk's task. */
+/** `path` is the path of a request to Kaspi, or the task of a request to Halyk. */
 type TerminalMisbehaviour = Omit<Misbehaviour, 'fault'> & { fault: TerminalFault };
 
-/** What a request is called, and the work that answers it. */
+/** Returns the path or task of a request, and the function that carries it out. */
 export type RequestReader = (
   request: IncomingMessage,
 ) => Promise<{ path: string; handle(): Promise<Answer> }>;
@@ -61,7 +61,7 @@ export async function openTerminalPort(server: Server, read: RequestReader) {
 
   return {
     port,
-    /** The path or task of every request so far. */
+    /** The path or task of every request, up to the latest 10,000. */
     asked,
     misbehave: faults.misbehave as (how: TerminalMisbehaviour) => void,
     behave: faults.behave,
@@ -69,7 +69,7 @@ export async function openTerminalPort(server: Server, read: RequestReader) {
       releaseSignal.resolve();
       releaseSignal = Promise.withResolvers();
     },
-    /** Open connections break and the port refuses, until `plugIn`. An operation goes on meanwhile. */
+    /** Breaks open connections and refuses new ones until `plugIn`. A running operation continues. */
     unplug: () =>
       new Promise<void>((done) => {
         server.close(() => done());

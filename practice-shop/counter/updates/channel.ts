@@ -1,4 +1,7 @@
-/** The maker's download server in small: HTTPS under a certificate of its own, with ranges, and a bad line on request. */
+/**
+ * A small copy of the maker's download server. It uses HTTPS with its own certificate, supports range
+ * requests, and can spoil downloads on request.
+ */
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import type { IncomingMessage, ServerResponse } from 'node:http';
@@ -10,16 +13,19 @@ import { selfSignedCertificate } from '../../certificate.ts';
 const DOWNLOAD_PATH = '/downloads/cashier';
 const CHUNK_BYTES = 64 * 1024;
 
-/** What happens to downloads; manifests always come whole. */
+/** Faults of downloads. Manifests are always sent whole. */
 interface DownloadFaults {
-  /** The connection breaks, or falls silent, before this byte of the file. */
+  /** Before this byte of the file, `cutAt` closes the connection, and `stallAt` stops sending. */
   cutAt?: number;
   stallAt?: number;
   ignoresRange?: boolean;
   bytesPerSecond?: number;
 }
 
-/** A file's content, what makes it when it is asked for, or a bare status with its headers. */
+/**
+ * The content of a file, a function that makes the content for each request, or only
+ * a status and its headers.
+ */
 export type ServedFile =
   Buffer | string | (() => Buffer | string | null) | { status: number; location?: string };
 
@@ -30,13 +36,13 @@ export async function openChannel() {
 
   const channel = {
     base: `https://127.0.0.1:${(server.address() as AddressInfo).port}${DOWNLOAD_PATH}`,
-    /** Whoever is to believe this server must trust it. */
+    /** A program must trust this certificate to download from this server. */
     certificate: cert,
     files: new Map<string, ServedFile>(),
     line: {} as DownloadFaults,
     requests: [] as { name: string; range?: string }[],
 
-    /** Puts a file up, and answers what a manifest says of it. */
+    /** Offers a file for download. Returns what a manifest says about it. */
     offer(name: string, content: Buffer) {
       channel.files.set(name, content);
       const sha256 = createHash('sha256').update(content).digest('hex');

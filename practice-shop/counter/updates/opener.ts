@@ -1,4 +1,7 @@
-/** Stands where the system would open the installer. It refuses, so the till stays open and shows these words. */
+/**
+ * The practice till runs this script instead of opening the installer. The script fails on purpose, so that
+ * the till stays open and shows this text.
+ */
 import { basename } from 'node:path';
 
 console.error(

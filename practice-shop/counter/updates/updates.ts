@@ -1,4 +1,7 @@
-/** The maker's side of the counter: a newcomer releases new pages or a new program, and watches the till take them. */
+/**
+ * Plays the till's maker on the counter: a new user releases new pages or a new program, and watches
+ * how the till updates itself.
+ */
 import { randomBytes } from 'node:crypto';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -11,7 +14,7 @@ import { openChannel } from './channel.ts';
 import { zip } from './zip.ts';
 
 const INSTALLER_BYTES = 12 * 1024 * 1024;
-/** Slow enough to watch the bar, and to fold the window away meanwhile. */
+/** Slow enough to watch the progress bar, and to minimize the window meanwhile. */
 const BYTES_PER_SECOND = 2 * 1024 * 1024;
 const [major, minor] = version.split('.');
 const NEXT_VERSION = `${major}.${Number(minor) + 1}.0`;
@@ -27,12 +30,16 @@ export async function createUpdates(shop: Shop) {
   channel.files.set('renderer-latest.json', createPagesManifest);
   let hint = '';
 
-  /** The shop remembers the release, for the till keeps its bundle between two starts too. */
+  /**
+   * The shop's settings keep the number of the release, because the till also keeps its
+   * pages between two starts.
+   */
   function createPagesManifest(): string | null {
     const release = shop.settings().page_release;
     if (!release) return null;
     const bundle = channel.offer('pages.zip', zip(pagesWithReleaseMark(shop.pages, release)));
-    // With the digest in its name, pages that were built anew are a new bundle, and no old one hides them.
+    // The version contains the digest. Otherwise pages that were built anew would have the old version, and
+    // the till would not take them.
     return JSON.stringify({ version: `${version}-r${release}.${bundle.sha256.slice(0, 8)}`, ...bundle });
   }
 
@@ -61,7 +68,7 @@ export async function createUpdates(shop: Shop) {
 
   const updates = {
     channel,
-    /** Set by whoever has started the till. */
+    /** The program that starts the till sets this. */
     restartTill: null as (() => void) | null,
     release(what: keyof typeof releaseActions): void {
       releaseCount++;
@@ -70,7 +77,8 @@ export async function createUpdates(shop: Shop) {
 
     place: 'hands' as const,
     styles: new URL('updates.css', import.meta.url),
-    // The number makes each release a new view, whose list stands at its first line again.
+    // The number changes the HTML at each release. So the page redraws the list, and its
+    // first entry is chosen again.
     view: (): string => `<select data-act="release" data-released="${releaseCount}" aria-label="Обновления">
 <option value="">Выпустить обновление…</option>
 <option value="pages">Новые страницы</option>

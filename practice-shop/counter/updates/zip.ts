@@ -15,7 +15,7 @@ function littleEndianFields(...parts: [2 | 4, number][]): Buffer {
   );
 }
 
-/** An archive of these files. It takes any name, so tests can make a wicked one. */
+/** Makes a ZIP archive of these files. Any name is allowed, so tests can make a malicious archive. */
 export function zip(files: Record<string, string | Buffer>): Buffer {
   const entries: Buffer[] = [];
   const directory: Buffer[] = [];

@@ -1,4 +1,4 @@
-// What `bootstrap-init` calls with the pieces of the server's answer.
+// `bootstrap-init` calls these functions with the parts of the server's answer.
 Object.assign(window, {
   applyStores(stores) {
     document.getElementById('store-name').textContent = stores.map(({ name }) => name).join(', ');

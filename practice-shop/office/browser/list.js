@@ -1,4 +1,5 @@
-// A list page. Search, filters and page stand in its address, so a reload or a link shows the same rows.
+// A page with a list. Its address contains the search, the filters and the page number, so a reload or a
+// link shows the same rows.
 import { fetchMarkup, insertMarkup, NO_ANSWER_TEXT } from './requests.js';
 
 const list = document.getElementById('list');
@@ -13,13 +14,15 @@ async function loadList(address, target) {
   const markup = await fetchMarkup(address);
   if (loadNumber !== lastLoad) return;
   if (markup === null) {
-    // The old rows would pass for the answer to the new question.
+    // Don't keep the old rows: they would look like the result of the new search.
     target.innerHTML = `<p class="nothing">${NO_ANSWER_TEXT}<button class="btn" type="button" data-page="">Повторить</button></p>`;
   } else insertMarkup(markup, target);
   window.onSelectionChange?.();
 }
 
-/** Shows the list with these parameters changed; an empty one leaves the address. */
+/**
+ * Changes these parameters in the address and loads the list. An empty parameter is removed from the address.
+ */
 export function showList(changes = {}) {
   const address = new URL(location.href);
   for (const [name, value] of Object.entries(changes)) {
@@ -55,7 +58,7 @@ Object.assign(window, {
 const searchOptions = {
   targetId: 'list',
   minLength: 1,
-  // Read when the search leaves: a filter may have changed since the last key.
+  // Read only when the search request is sent, because a filter may have changed since the last key.
   get url() {
     return location.href;
   },

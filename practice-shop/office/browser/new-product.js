@@ -22,7 +22,7 @@ async function saveProduct() {
   const savedForm = productForm();
   const key = savedForm.elements['save-product'];
   if (key.disabled) return;
-  // A code that was typed and not yet entered is meant, too.
+  // Also save a code that was typed without pressing Enter.
   addModalCode(savedForm.elements.code_entry.value);
   savedForm.elements.code_entry.value = '';
 
@@ -45,7 +45,10 @@ async function saveProduct() {
 Object.assign(window, {
   saveProduct,
 
-  /** Enter in a field. In the barcode it is the scanner's, and the rest is still to be filled in. */
+  /**
+   * Enter was pressed in a field. In the barcode field it comes from the scanner, and the other fields are
+   * still empty, so the form is not saved yet.
+   */
   submitAddProduct() {
     const { barcode, name } = productForm().elements;
     if (document.activeElement === barcode) name.focus();

@@ -2,7 +2,7 @@ export const NO_ANSWER_TEXT = 'Магазин не отвечает. Попро�
 
 const REQUEST_TIMEOUT_MS = 10_000;
 
-/** A piece of a page as markup, or null. */
+/** Loads a part of a page as HTML. Returns null if that fails. */
 export async function fetchMarkup(address) {
   try {
     const response = await fetch(address, {
@@ -15,7 +15,7 @@ export async function fetchMarkup(address) {
   }
 }
 
-/** Always answers a record with `success`, and `error` where that is false. */
+/** Always returns an object with `success`. If that is false, there is also an `error`. */
 export async function postJson(address, body) {
   try {
     const response = await fetch(address, {
@@ -30,7 +30,9 @@ export async function postJson(address, body) {
   }
 }
 
-/** `<template data-into="id">` in a piece is for another element of the page. */
+/**
+ * Puts HTML into `target`. A `<template data-into="id">` in it goes into the element with that id instead.
+ */
 export function insertMarkup(markup, target) {
   const part = Object.assign(document.createElement('div'), { innerHTML: markup });
   for (const template of part.querySelectorAll('template[data-into]')) {
@@ -40,7 +42,7 @@ export function insertMarkup(markup, target) {
   replaceMarkup(part.innerHTML, target);
 }
 
-/** What hasn't changed is left alone: somebody may be copying a code from it. */
+/** Unchanged HTML is not replaced, because a user may be selecting a code in it to copy it. */
 function replaceMarkup(markup, target) {
   if (target.innerHTML !== markup) target.innerHTML = markup;
 }

@@ -2,7 +2,7 @@ import { showList } from './list.js';
 
 const dateFields = [...document.querySelectorAll('[data-bound]')];
 
-/** The chip and the server read a moment with a space where the browser's field has a "T". */
+/** The browser's field has a "T" between date and time. The filter chip and the server need a space there. */
 function showPeriod() {
   const period = Object.fromEntries(
     dateFields.map(({ dataset, value }) => [dataset.bound, value.replace('T', ' ')]),

@@ -1,4 +1,4 @@
-// A sale shows here moments after the till has made it.
+// Reloads the list again and again, so that a sale appears seconds after the till has made it.
 import { fetchMarkup, insertMarkup } from './requests.js';
 
 const REFRESH_INTERVAL_MS = 3000;

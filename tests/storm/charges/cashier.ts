@@ -1,31 +1,38 @@
 /**
- * A cashier who follows the screen. She is impatient: she cancels, presses again and takes cash without thinking.
- * But where the till tells her to look at the terminal before she answers, she looks, and answers truly.
+ * A simulated cashier who follows the screen. The cashier is impatient: cancels, presses again and
+ * takes cash without thinking. But if the till says to look at the terminal first, the cashier does
+ * so and answers truthfully.
  */
 import type { Deal } from '../../../practice-shop/counter/terminals/desk.ts';
 import type { Bank, Shown, TerminalTill } from '../../pos/terminal-till.ts';
 import { randomItem, randomlyTrue, type Troubles } from './troubles.ts';
 
-/** One customer, who pays or gets money back. */
+/** One customer, who pays or gets a refund. */
 export interface CustomerVisit {
   bank: Bank;
   quantity: number;
-  /** The sale that is given back. */
+  /** The sale that is refunded. */
   saleId?: number;
-  /** What was begun on the terminal for him, and how much the till had said by then. */
+  /**
+   * The operations that were started on the terminal for this customer, each with the number of messages that
+   * the till had shown before.
+   */
   deals: { deal: Deal; messagesBefore: number }[];
-  /** What she did, and each death of the page: a fault that comes once in thousands of customers leaves nothing else. */
+  /**
+   * What the cashier did, and each reload of the page. Only this list explains a fault that happens once
+   * in thousands of customers.
+   */
   steps: string[];
-  /** The operation id of its sale or refund. */
+  /** The operation id of the sale or refund. */
   record?: string;
 }
 
 const STEP_MS = 500;
 const MAX_STEPS = 3000;
-/** After these words she gives the money back on the terminal's own menu. */
+/** After these messages, the cashier gives the money back in the terminal's own menu. */
 export const ASKS_TO_GIVE_BACK = /по прошлой попытке|ПРОШЛОГО покупателя/;
 
-/** Keeps every toast and every window of the terminals, beyond the page's death. */
+/** Stores the text of every notice and every terminal window, so that it survives a reload of the page. */
 export const RECORD_MESSAGES_SCRIPT = `{
   const keepMessage = (text) => (sessionStorage.heard = JSON.stringify([...JSON.parse(sessionStorage.heard ?? '[]'), text]));
   new MutationObserver((changes) => {
@@ -62,7 +69,8 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
   }
 
   const isPaid = (bank: Bank, { number }: Deal) => till[bank].ledger.some((entry) => entry.number === number);
-  // Only payments are given back. What is said meanwhile of another customer's undoes no refund of the same sum.
+  // A payment no longer counts once the till has asked to give this amount back. A refund always counts,
+  // because such a message is then about another customer's payment of the same amount.
   const hasPaid = ({ bank, deals, saleId }: CustomerVisit) =>
     deals.some(
       ({ deal, messagesBefore }) =>
@@ -86,7 +94,8 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
     }
     if (findButton(/Проверить/) && randomlyTrue(0.4)) return findButton(/Проверить/);
     if (!/мог уже|не сообщил, чем/.test(text)) {
-      // The terminal refuses what it has given back before, and its slip lies there.
+      // If the money is already back, the terminal refuses a second refund, but the
+      // cashier sees its printed slip.
       const isGivenBack = visit.saleId !== undefined && hasPaid(visit);
       return (
         (isGivenBack && findButton(/Возврат сделан/)) ||
@@ -98,7 +107,7 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
     return isPaymentOpen(visit) ? undefined : findButton(/Повторить/);
   }
 
-  /** A sale or refund that was not there before, with the shop or on the computer. */
+  /** Finds a sale or refund that is new, in the shop or on the till. */
   async function findNewRecord(): Promise<string | undefined> {
     const all = [
       ...till.sales(),
@@ -109,7 +118,10 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
     return all.map(({ operation_id }) => String(operation_id)).find((id) => !knownRecords.has(id));
   }
 
-  /** The new token was lost on its way, and the old one is void: only she can help, as the till tells her. */
+  /**
+   * The answer with the new token was lost, and the old token is not valid any more. So the till tells the
+   * cashier to register the terminal again.
+   */
   async function registerTerminal(): Promise<void> {
     await till.press('Escape');
     await till.run('openTerminalSettings()');
@@ -121,7 +133,7 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
     await till.run('closeTerminalSettingsModal()');
   }
 
-  /** False when the customer has had enough. */
+  /** Returns false if the customer gives up and leaves. */
   async function startPayment(visit: CustomerVisit, isFirst: boolean): Promise<boolean> {
     await readMessages();
     await troubles.reconnectShop();
@@ -146,7 +158,7 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
     await till.reload();
   }
 
-  /** Answers the window on top, if there is one; says whether the till is free. */
+  /** Answers the topmost window, if there is one. Returns whether the till is free. */
   async function answerWindow(visit: CustomerVisit): Promise<boolean> {
     const shown = await till.shown();
     await readMessages();
@@ -177,14 +189,14 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
           await troubles.advanceClock(0);
         } else if (!troubles.haveEnded() && randomlyTrue(0.012)) await reloadPage();
         else await troubles.advanceClock(STEP_MS);
-        // A warning needs its two seconds.
+        // After such a warning, wait two seconds: until then the till takes another press for a double tap.
         if (ASKS_TO_GIVE_BACK.test(messages.at(-1) ?? '') && !(await till.run('isProcessingSale')))
           await troubles.advanceClock(2000);
       }
       throw new Error(`The till is stuck: ${JSON.stringify([await till.shown(), messages.slice(-5)])}`);
     },
 
-    /** Nobody comes, and she reads what the till finds meanwhile. */
+    /** No customer comes. The cashier answers the windows that the till opens meanwhile. */
     async wait(seconds: number): Promise<void> {
       for (let left = seconds; left > 0; left -= 5) {
         await troubles.advanceClock(5000);

@@ -2,22 +2,22 @@ import type { BookedRecord, TerminalTill } from '../../pos/terminal-till.ts';
 import { ASKS_TO_GIVE_BACK, type CustomerVisit, mentionsAmount } from './cashier.ts';
 
 export interface ChargeVerdict {
-  /** Money moved a second time for one customer, and the till had not told of the first. */
+  /** Money moved a second time for one customer, and the till had not reported the first payment. */
   doubled: string[];
-  /** Money moved, and is neither on a record nor in anything that the till has said. */
+  /** Money moved, but it is in no record and in no message of the till. */
   lost: string[];
-  /** A record claims money that did not move, or that moved for somebody else. */
+  /** A record claims money that did not move, or that moved for another customer. */
   unfounded: string[];
   recorded: number;
   recordedByHand: number;
-  /** Said aloud, to be settled by hand. */
+  /** Money that is only in a message of the till. The cashier must settle it by hand. */
   told: number;
 }
 
-/** What tells of money that is on no record. */
+/** Messages about money that is in no record. */
 const TELLS_OF_MONEY = /по прошлой попытке|ПРОШЛА|ПРОШЁЛ|не сообщил, чем|⚠/;
 
-/** Holds the terminals' ledgers against the shop's records, customer by customer. */
+/** Compares the terminals' ledgers with the shop's records, customer by customer. */
 export function compareCharges(
   till: TerminalTill,
   visits: CustomerVisit[],
@@ -72,7 +72,8 @@ export function compareCharges(
       const isTold = messages
         .slice(messagesBefore, second.messagesBefore)
         .some((text) => ASKS_TO_GIVE_BACK.test(text) && mentionsAmount(text, deal.amount));
-      // A cancelled bill can be confirmed on the phone at any time: that one can only be told of afterwards.
+      // A customer can pay a cancelled QR bill on the phone at any time. The till can report such
+      // a payment only afterwards.
       if (!isTold && !(deal.state === 'cancel' && deal.bill === 'PAID'))
         verdict.doubled.push(describeVisit());
     }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { runChargeStorm } from './storm.ts';
 
-test('whatever becomes of the answers, no card is charged twice and no money moves unrecorded and untold', {
+test('whatever happens to the answers, no card is charged twice, and moved money is always recorded or reported', {
   timeout: 240_000,
 }, async () => {
   const report = await runChargeStorm({ customers: 30 });

@@ -7,18 +7,18 @@ import { createTroubles, randomItem, randomlyTrue } from './troubles.ts';
 
 const BANKS = ['kaspi', 'halyk'] as const;
 
-/** Without payments by card a calm day would pass, too. */
+/** Without enough card payments, the storm would succeed without testing anything. */
 const MIN_CARD_RECORDS = 6;
 
 /**
- * A day of card sales and refunds on both terminals, whose answers are held, lost, late and repeated, while the page
- * dies and the shop's server goes. Afterwards the terminals' ledgers and the shop's records must agree to the tenge,
- * apart from what the till has said aloud.
+ * A day of card sales and refunds on both terminals. Answers are held back, lost, late or repeated, the page
+ * is reloaded, and the shop's server disappears. Afterwards the terminals' ledgers and the shop's records
+ * must agree exactly, except for money that the till has reported in a message.
  */
 export async function runChargeStorm({ customers }: { customers: number }) {
   const started = Date.now();
   const { log, error } = console;
-  // The host's channels write two lines for each request.
+  // The host writes two lines for each request, so the console is switched off.
   Object.assign(console, { log() {}, error() {} });
   const tills = await startShiftTills();
   try {
@@ -35,7 +35,7 @@ export async function runChargeStorm({ customers }: { customers: number }) {
 
     troubles.end();
     await cashier.wait(320);
-    // What a dead page has left open comes to light at the next payment.
+    // If a reloaded page has left a payment open, the till finds it at the next payment.
     for (const bank of BANKS) await cashier.serveCustomer({ bank, quantity: 1 });
     await troubles.reconnectShop();
     await till.host.uploads.uploadAll();
@@ -54,7 +54,7 @@ export async function runChargeStorm({ customers }: { customers: number }) {
 
 const refundedSales = new Set<unknown>();
 
-/** Few sums, so that one customer's charge fits the next one's receipt. */
+/** Uses only a few different sums, so that one customer's payment can fit the next customer's receipt. */
 function nextCustomer(till: TerminalTill): Omit<CustomerVisit, 'deals' | 'steps'> {
   const sale = till
     .sales()

@@ -1,4 +1,7 @@
-/** All that goes wrong around the cashier: what customers do, what becomes of answers, and when the shop is gone. */
+/**
+ * All that goes wrong around the cashier: what customers do, what happens to answers, and when
+ * the shop's server is gone.
+ */
 import type { CustomerAct, Deal } from '../../../practice-shop/counter/terminals/desk.ts';
 import type { TerminalFault } from '../../../practice-shop/counter/terminals/terminal-port.ts';
 import type { Bank, TerminalTill } from '../../pos/terminal-till.ts';
@@ -27,7 +30,7 @@ const otherPaths = {
 
 export type Troubles = ReturnType<typeof createTroubles>;
 
-/** Its time is the page's, which runs much faster than the clock on the wall. */
+/** Times are measured by the page's clock, which runs much faster than the real time. */
 export function createTroubles(till: TerminalTill) {
   const counts: Record<string, number> = {};
   let now = 0;
@@ -49,7 +52,7 @@ export function createTroubles(till: TerminalTill) {
   function actAsCustomer(bank: Bank, deal: Deal): void {
     const act = (what: CustomerAct) => {
       till[bank].act(what, deal);
-      // The power goes before the answer does.
+      // The terminal loses its power before it has sent the answer.
       if (!haveEnded && randomlyTrue(0.15)) void restart(bank);
     };
     const showsQr = deal.kind === 'payment' && randomlyTrue(0.3);
@@ -87,7 +90,7 @@ export function createTroubles(till: TerminalTill) {
     reconnectShop,
     haveEnded: () => haveEnded,
 
-    /** Lays out the troubles of the next payment or refund. */
+    /** Chooses the troubles for the next payment or refund. */
     prepareNext(bank: Bank, kind: Deal['kind']) {
       for (const place of [till.kaspi, till.halyk, till.shop]) place.behave();
       if (haveEnded) return;
