@@ -3,7 +3,7 @@ import { isIPv4 } from 'node:net';
 
 const DAY_MS = 86_400_000;
 
-/** One DER element. */
+/** One element in DER, the binary format of certificates. */
 function derElement(tag: number, ...content: Uint8Array[]): Buffer {
   const body = Buffer.concat(content);
   const { length } = body;
@@ -36,9 +36,7 @@ export interface Certificate {
   cert: string;
 }
 
-/**
- * Makes a new key and a certificate that this key signs, both as PEM. So no key has to lie in the repository.
- */
+/** Makes a new key and a certificate signed by it, both as PEM. So no key has to lie in the repository. */
 export function selfSignedCertificate(hosts = ['127.0.0.1']): Certificate {
   return issueCertificate('Torvel practice', hosts);
 }

@@ -8,8 +8,8 @@ export interface Reply {
 }
 
 /**
- * A client for tests and scripts. It sends requests like the till's host and, after
- * `signIn`, also like the POS page.
+ * A client for tests and scripts. It sends requests like the till's host and, after `signIn`, also like
+ * the POS page.
  */
 export function createClient(shop: Shop, registerId = 1) {
   const { shop_code, token, store_id } = shop.settings();

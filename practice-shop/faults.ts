@@ -3,9 +3,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type Answer, htmlAnswer, jsonAnswer, redirectAnswer } from './http.ts';
 
 /**
- * What the shop can do wrong on request. With the first five faults it carries out the request
- * normally, so everything is recorded. With the others it does not carry it out, except for "late",
- * which does so after the answer.
+ * What the shop can do wrong on request. With the first five faults it carries out the request normally,
+ * so everything is recorded. With the others it does not carry it out, except for "late", which does so
+ * after the answer.
  */
 export type Fault =
   | 'slow'

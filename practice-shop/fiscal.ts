@@ -31,9 +31,9 @@ export function fiscalShiftTimer(
 }
 
 /**
- * Registers a sale with the fiscal operator if the shop's settings require it or the customer asks
- * for it (`force`). Returns the fields that the receipt prints. The sale stays valid if the
- * operator does not accept it.
+ * Registers a sale with the fiscal operator if the shop's settings require it or the customer asks for
+ * it (`force`). Returns the fields that the receipt prints. The sale stays valid if the operator does
+ * not accept it.
  */
 export function fiscaliseSale(db: DatabaseSync, settings: Settings, sale: BookedSale, force = false): object {
   if (sale.fiscal_number) return fiscalFields(settings, sale, sale.fiscal_number);

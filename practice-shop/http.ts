@@ -1,7 +1,7 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import type { DatabaseSync } from 'node:sqlite';
 
-/** One request as the endpoints see it. */
+/** One request, in the form that the endpoints get. */
 export interface Call {
   db: DatabaseSync;
   path: string;
@@ -10,7 +10,7 @@ export interface Call {
   headers: IncomingHttpHeaders;
   // biome-ignore lint/suspicious/noExplicitAny: another program's JSON, tested where it is read
   body: Record<string, any>;
-  /** The address under which the caller reached the shop. */
+  /** The address under which the sender reached the shop. */
   origin: string;
   /** The folder of the built pages. */
   pages: string;
@@ -56,8 +56,8 @@ export function redirectAnswer(to: string, headers: Record<string, string> = {},
 }
 
 /**
- * A handler throws this to refuse a request. Its changes in the database are undone, and
- * the sender gets the reason.
+ * A handler throws this to refuse a request. Its changes in the database are undone, and the sender
+ * gets the reason.
  */
 export class Refusal extends Error {
   readonly answer: Answer;
@@ -101,8 +101,8 @@ export function createRouter(routes: Routes): FindRoute {
 }
 
 /**
- * Reads the JSON of a request. The content type is ignored, because the pairing page
- * sends its JSON as plain text.
+ * Reads the JSON of a request. The content type is ignored, because the pairing page sends its JSON
+ * as plain text.
  */
 export async function readJsonBody(request: IncomingMessage): Promise<Record<string, unknown>> {
   const chunks: Buffer[] = [];

@@ -26,8 +26,8 @@ export function parkedReceipts(db: DatabaseSync, shiftId: number): ParkedReceipt
 }
 
 /**
- * Removes a parked receipt, found by its id, its token or one of its two numbers. Returns false if
- * it is not parked any more.
+ * Removes a parked receipt, found by its id, its token or one of its two numbers. Returns false if it is not
+ * parked any more.
  */
 export function removeParkedReceipt(
   db: DatabaseSync,

@@ -3,8 +3,8 @@ import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 const SCRYPT_COST = { N: 16384, r: 8, p: 1 };
 
 /**
- * Returns "scrypt$N$r$p$salt$hash". The tills get this text too, and check PINs with
- * it while they are offline.
+ * Returns "scrypt$N$r$p$salt$hash". The tills get this text too, and check PINs with it while they
+ * are offline.
  */
 export function hashPin(pin: string): string {
   const salt = randomBytes(16);

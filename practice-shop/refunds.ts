@@ -38,8 +38,8 @@ interface NewRefund extends RefundSums {
 }
 
 /**
- * Finds a refund that is already booked. A till that got no answer sends the same refund
- * again, online or by upload.
+ * Finds a refund that is already booked. A till that got no answer sends the same refund again, online
+ * or by upload.
  */
 export function knownRefundId(
   db: DatabaseSync,
@@ -64,8 +64,8 @@ export function returnedLines(db: DatabaseSync, sale: SaleDetails, items: unknow
   const remainingLines = new Set(sale.items);
   return items.map((item) => {
     const quantity = Number(item?.quantity);
-    // An uploaded refund does not contain the id of the line, only the product, the
-    // price and the sold quantity.
+    // An uploaded refund does not contain the id of the line, only the product, the price and the
+    // sold quantity.
     const matchingLines = [...remainingLines].filter((line) =>
       item?.sale_item_id ? line.id === item.sale_item_id : line.product_id === item?.product_id,
     );
@@ -85,8 +85,8 @@ export function returnedLines(db: DatabaseSync, sale: SaleDetails, items: unknow
 }
 
 /**
- * A refund first cancels the debt that is still open for the sale. The rest goes back in the same way
- * in which the customer paid.
+ * A refund first cancels the debt that is still open for the sale. The rest goes back in the same way in
+ * which the customer paid.
  */
 export function refundSums(sale: SaleDetails, lines: SoldLine[], openDebt: number): RefundSums {
   const sumTotals = (some: SoldLine[]) => some.reduce((all, line) => all + line.total, 0);

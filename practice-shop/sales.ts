@@ -39,7 +39,7 @@ export interface NewSale {
   sent: object;
 }
 
-/** What a sale says about its loyalty member. */
+/** The member of a sale, and the bonuses that the member spent. */
 export interface SaleLoyalty {
   member_id: number;
   bonus_spent: number;
@@ -57,9 +57,7 @@ export interface BookedSale {
   loyalty: string | null;
 }
 
-/**
- * "#ofd" at the end of an id only asks for fiscalisation. With and without it, the id means the same sale.
- */
+/** "#ofd" at the end of an id only asks for fiscalisation. With or without it, the sale is the same. */
 function operationKey(operationId: unknown): string {
   return String(operationId ?? '').replace(/#ofd$/, '');
 }
@@ -149,7 +147,7 @@ export function changeDebt(db: DatabaseSync, customerId: number | null | undefin
   if (!update.changes) refuse(404, 'Клиент не найден');
 }
 
-/** Takes the bonuses that were spent from the member and adds those that the sale earns. */
+/** Takes the spent bonuses from the member, and adds the bonuses that the sale earns. */
 function applyBonuses(
   db: DatabaseSync,
   { loyalty: rules }: Settings,
@@ -179,8 +177,8 @@ function applyBonuses(
 }
 
 /**
- * Returns the payments of a sale. In a mixed payment, the first part is cash, or a card payment if
- * it went to a second bank.
+ * Returns the payments of a sale. In a mixed payment, the first part is cash, or a card payment if it went to
+ * a second bank.
  */
 export function splitPayment(
   sale: { payment_method?: unknown; bank_account_id?: number | null; bank_account_id_left?: number | null },

@@ -16,8 +16,8 @@ test('the shop sells about 300 products, each with a valid code', () => {
   expect(products.length).toBeGreaterThan(280);
   for (const { name, barcode, price, is_universal } of products) {
     const code = String(barcode);
-    // The check digit is computed from the end of the code, so a short code is
-    // filled with zeros at the front.
+    // The check digit is computed from the end of the code, so a short code is filled with zeros
+    // at the front.
     const paddedCode = code.padStart(13, '0');
     const valid = code.length === 7 ? code.startsWith('27') : ean13(paddedCode.slice(0, 12)) === paddedCode;
     expect(valid && (is_universal || Number(price) > 0), String(name)).toBeTruthy();

@@ -58,8 +58,8 @@ export interface Shop {
   /** Accepts connections again, at the same address and with the same data. */
   plugIn(): Promise<void>;
   /**
-   * Adds pages that a real shop's server does not have. They get no faults and are not in
-   * `requests`. `end` runs at `close`.
+   * Adds pages that a real shop's server does not have. They get no faults and are not in `requests`. `end`
+   * runs at `close`.
    */
   add(routes: Routes, end: () => Promise<unknown>): void;
   close(): Promise<void>;

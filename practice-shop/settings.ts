@@ -67,8 +67,8 @@ export const defaultSettings = {
   },
 
   /**
-   * How the tills check the connection (`conn`) and synchronise (`sync`). With null
-   * they use their own values.
+   * How the tills check the connection (`conn`) and synchronise (`sync`). With null they use
+   * their own values.
    */
   conn: {
     fail_step_ms: 2000,

@@ -2,7 +2,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import { roundToHundredths } from '../app/renderer/pos/lib/money.ts';
 import type { Shift } from './shifts.ts';
 
-/** The money of a shift, added up from what was booked in it. */
+/** Adds up the money of a shift from its booked records. */
 export function shiftSums(db: DatabaseSync, { id, opening_cash }: Pick<Shift, 'id' | 'opening_cash'>) {
   const readSums = <Sum extends string>(sql: string) => db.prepare(sql).get(id) as Record<Sum, number>;
   const sales = readSums<

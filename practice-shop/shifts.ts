@@ -27,8 +27,8 @@ export function findOpenShift(
 }
 
 /**
- * A cashier can have only one open shift, and a register too. So the money of two cashiers is
- * never in the same drawer.
+ * A cashier can have only one open shift, and a register too. So the money of two cashiers is never in the
+ * same drawer.
  */
 export function openShift(
   db: DatabaseSync,
@@ -51,9 +51,9 @@ export function openShift(
 }
 
 /**
- * Finds the shift for a record that was made offline: the shift that was open on its register at that
- * time, because the money is in that drawer, or else the cashier's shift. Without any, the day began
- * offline, and the shift is opened now.
+ * Finds the shift for a record that was made offline: the shift that was open on its register at that time,
+ * because the money is in that drawer, or else the cashier's shift. Without any, the day began offline, and
+ * the shift is opened now.
  */
 export function shiftForUpload(
   db: DatabaseSync,

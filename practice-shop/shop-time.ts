@@ -9,19 +9,19 @@ export function shopTime(moment: string | number, { timezone }: Pick<Settings, '
   });
 }
 
-/** "26.12.2026 14:05" */
+/** For example "26.12.2026 14:05". */
 export function shopDateTime(moment: string, settings: Pick<Settings, 'timezone'>): string {
   return `${shopDay(moment, settings).split('-').reverse().join('.')} ${shopTime(moment, settings)}`;
 }
 
-/** "2026-12-26" */
+/** For example "2026-12-26". */
 export function shopDay(moment: string, { timezone }: Pick<Settings, 'timezone'>): string {
   return new Date(moment).toLocaleDateString('sv-SE', { timeZone: timezone });
 }
 
 /**
- * Turns "2026-12-26 14:05" in the shop's time zone into milliseconds since 1970.
- * Returns NaN for any other text.
+ * Turns "2026-12-26 14:05" in the shop's time zone into milliseconds since 1970. Returns NaN for
+ * any other text.
  */
 export function parseShopTime(text: string, { timezone }: Pick<Settings, 'timezone'>): number {
   const asUtc = (clock: string) => Date.parse(`${clock.replace(' ', 'T')}Z`);

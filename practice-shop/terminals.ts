@@ -1,6 +1,6 @@
 /**
- * The shop's card terminals. For a till that runs in a browser, the shop itself sends the
- * requests to a Kaspi terminal.
+ * The shop's card terminals. For a till that runs in a browser, the shop itself sends the requests to a
+ * Kaspi terminal.
  */
 import type { DatabaseSync } from 'node:sqlite';
 import { kaspiRequest } from '../app/devices/terminals/kaspi.ts';
@@ -57,8 +57,8 @@ export function saveRegistration(
 }
 
 /**
- * Sends a request to a Kaspi terminal. If the token has expired, it is renewed, and
- * the request is sent again.
+ * Sends a request to a Kaspi terminal. If the token has expired, it is renewed, and the request
+ * is sent again.
  */
 export async function sendToKaspi(
   db: DatabaseSync,

@@ -10,9 +10,7 @@ beforeEach(async () => {
 });
 afterEach(() => shop.close());
 
-/**
- * Times have milliseconds. A change in the same millisecond as a sync would be in two incremental answers.
- */
+/** A change in the same millisecond as a sync would be in two incremental answers. */
 const waitForNextMoment = () => new Promise((done) => setTimeout(done, 2));
 const API_PATH = '/api/cashier-app';
 const productId = (name: string) =>

@@ -9,8 +9,8 @@ export const isBlack = ({ width, rows }: Picture, x: number, y: number) =>
   Boolean(rows[(y * width + x) >> 3]! & (0x80 >> (x & 7)));
 
 /**
- * Reads the QR code like a customer's phone. Only the end of the paper is searched,
- * because the code is there.
+ * Reads the QR code like a customer's phone. Only the end of the paper is searched, because the
+ * code is there.
  */
 export function qrCodeOn(paper: Picture, lastRows = 1200): string | undefined {
   const { width } = paper;
@@ -33,8 +33,8 @@ const LETTER_STYLES = [1, 2].flatMap((size) => [400, 700].map((weight) => ({ siz
 const LETTER_CELL = { width: 12, height: 26, baseline: 20 };
 
 /**
- * Draws the letters of these words in the receipts' font. Returns the dots of each letter,
- * in every size and weight.
+ * Draws the letters of these words in the receipts' font. Returns the dots of each letter, in every
+ * size and weight.
  */
 export async function drawLetters(page: Page, words: string[]): Promise<Map<string, InkDots[]>> {
   const letters = [...new Set(words.join(''))];
@@ -94,8 +94,8 @@ export function missingWords(paper: Picture, words: string[], letters: Map<strin
 
   function findAndEraseWord(word: string): boolean {
     const looks = stylesOfWord(word);
-    // Begin a little above the last word. On one line, a large sum and small words have the same
-    // baseline, but not the same top.
+    // Begin a little above the last word. On one line, a large sum and small words have the same baseline,
+    // but not the same top.
     for (let top = Math.max(0, lastRow - LETTER_CELL.height); top < height; top++) {
       for (const look of looks) {
         for (let from = top * width; from + look.wide <= (top + 1) * width; from++) {

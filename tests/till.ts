@@ -30,17 +30,15 @@ export interface Till {
   kill(): Promise<void>;
 }
 
-/**
- * A new machine that knows the address of its shop, as if a user had typed it, and has the counter's devices.
- */
+/** A new machine that knows its shop's address, as if a user had typed it, and the counter's devices. */
 export async function newMachine(shop: Shop, counter?: Counter): Promise<Machine> {
   const userDataPath = mkdtempSync(join(tmpdir(), 'till-'));
   const store = createConfigStore({ userDataPath, protection: await systemProtection(userDataPath) });
   store.save({ ...store.load(), ...counter?.config, server_url: shop.url });
   return {
     userDataPath,
-    // Without a counter nothing listens at this address. So no test prints on a real
-    // printer of this computer.
+    // Without a counter nothing listens at this address. So no test prints on a real printer of
+    // this computer.
     env: {
       TORVEL_CUPS: '127.0.0.1:1',
       TORVEL_UPDATE_BASES: '',

@@ -15,8 +15,8 @@ export interface WorkplaceOptions extends Pick<ShopOptions, 'products' | 'settin
 }
 
 /**
- * Settings with which a till notices sooner that its connection is gone or back. A shop waits
- * longer than a test should.
+ * Settings with which a till notices sooner that its connection is gone or back. A shop waits longer than a
+ * test should.
  */
 export const QUICK_LINK = { fail_step_ms: 1000, upload_on_first_ok: true, doubt_probe: true };
 
@@ -42,8 +42,8 @@ export class Workplace {
     settings,
     products,
   }: WorkplaceOptions = {}): Promise<void> {
-    // The shop has the time zone of this computer. Otherwise the till and the shop would have
-    // different dates for some hours.
+    // The shop has the time zone of this computer. Otherwise the till and the shop would have different dates
+    // for some hours.
     const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
     this.shop = await createShop({ products, settings: { timezone: timeZone, ...settings } });
     if (counter) this.counter = await openCounter(this.shop);

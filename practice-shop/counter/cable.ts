@@ -40,8 +40,8 @@ function openPseudoTerminal(): { device: number; port: number; name: string } {
   const device = openSync('/dev/ptmx', flags);
   libc.func('int unlockpt(int fd)')(device);
   const name: string = libc.func('const char *ptsname(int fd)')(device);
-  // Keep the till's end open here too. Otherwise reading from `device` fails while the
-  // till has the port closed.
+  // Keep the till's end open here too. Otherwise reading from `device` fails while the till has the
+  // port closed.
   const port = openSync(name, flags);
   const mode = Buffer.alloc(TERMIOS_BYTES);
   libc.func('int tcgetattr(int fd, void *mode)')(port, mode);

@@ -1,6 +1,6 @@
 /**
- * The COM ports of the practice computer: a folder in which each plugged cable is a file
- * with the name of its port.
+ * The COM ports of the practice computer: a folder in which each plugged cable is a file with the name
+ * of its port.
  */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -19,8 +19,8 @@ export function createComPorts() {
 }
 
 /**
- * The plug of a practice device. It fits two ports and starts in the first. Without cables
- * (`hasCables`) it is never plugged in.
+ * The plug of a practice device. It fits two ports and starts in the first. Without cables (`hasCables`) it
+ * is never plugged in.
  */
 export function createCablePlug(
   { folder }: ComPorts,

@@ -13,8 +13,8 @@ import { createUpdates } from './updates/updates.ts';
 export type Counter = Awaited<ReturnType<typeof openCounter>>;
 
 /**
- * Opens the practice devices and the shop's page `/counter`, which shows them. They
- * close together with the shop.
+ * Opens the practice devices and the shop's page `/counter`, which shows them. They close together
+ * with the shop.
  */
 export async function openCounter(shop: Shop, { rawPort = 0 } = {}) {
   const comPorts = createComPorts();
@@ -38,8 +38,8 @@ export async function openCounter(shop: Shop, { rawPort = 0 } = {}) {
     env: Object.assign({}, ...allDevices.map((device) => device.env)) as Record<string, string>,
     config: Object.assign({}, ...allDevices.map((device) => device.config)) as Partial<AppConfig>,
     /**
-     * Settings for the devices that this till does not know yet. What was chosen on the
-     * till for known devices stays.
+     * Settings for the devices that this till does not know yet. What was chosen on the till for known
+     * devices stays.
      */
     newTo(till: AppConfig): Partial<AppConfig> {
       const isUnset = (key: string) => (till[key as keyof AppConfig] ?? '') === '';

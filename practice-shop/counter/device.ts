@@ -1,13 +1,11 @@
 import type { AppConfig } from '../../app/config/schema.ts';
 import type { Answer } from '../http.ts';
 
-/**
- * A practice device. The till notices no difference, because the device speaks the protocol of a real one.
- */
+/** A practice device. The till notices no difference, because it speaks the protocol of a real device. */
 export interface Device {
   /**
-   * The device's place on the page: `hands` is for the cashier; `display` and `tape`
-   * are what the customer sees.
+   * The device's place on the page: `hands` is for the cashier; `display` and `tape` are what the
+   * customer sees.
    */
   place: 'hands' | 'display' | 'tape';
   /**

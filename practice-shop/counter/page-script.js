@@ -1,6 +1,4 @@
-/**
- * Runs in the counter's page. It redraws the devices when they change, and sends the user's clicks to them.
- */
+/** Runs in the counter's page. It redraws changed devices, and sends the user's clicks to them. */
 const REFRESH_INTERVAL_MS = 250;
 /** In a narrower window the till's buttons would cover its sums. */
 const MIN_TILL_WIDTH = 1024;

@@ -7,8 +7,8 @@ import type { Device } from './device.ts';
 const readCounterFile = (file: string | URL) => readFileSync(new URL(file, import.meta.url), 'utf8');
 
 /**
- * Instructions for the first sale. They fill the place where a till would stand on the counter:
- * the till has its own window.
+ * Instructions for the first sale. They fill the place where a till would stand on the counter: the till has
+ * its own window.
  */
 function firstSaleGuide({ db }: Call): string {
   const pins = people
@@ -64,8 +64,8 @@ export function counterRoutes(devices: Record<string, Device>): Routes {
     'GET /counter/:device/:file': ({ params }: Call) =>
       getOrRefuse(devices, params.device).file?.(params.file!) ?? refuse(404, 'Не найдено'),
     'POST /counter/:device/:action': ({ params, body, headers }: Call) => {
-      // Accept only JSON. A browser does not let web pages of other sites send it here, so they
-      // can't press these buttons.
+      // Accept only JSON. A browser does not let web pages of other sites send it here, so they can't press
+      // these buttons.
       if (!headers['content-type']?.startsWith('application/json'))
         refuse(415, 'Content-Type: application/json');
       getOrRefuse(getOrRefuse(devices, params.device).actions, params.action)(String(body.value ?? ''));

@@ -7,8 +7,8 @@ import { jsonDigest } from '../reports.ts';
 import type { Settings } from '../settings.ts';
 
 /**
- * The till compares this hash to see whether the catalogue or its rules have changed. The
- * stock does not change it.
+ * The till compares this hash to see whether the catalogue or its rules have changed. The stock does
+ * not change it.
  */
 export function catalogueHash(db: DatabaseSync, settings: Settings): string {
   const { revision } = db.prepare('SELECT revision FROM catalogue').get() as { revision: number };
@@ -54,8 +54,8 @@ function shopRules(db: DatabaseSync, settings: Settings): object {
 }
 
 /**
- * `server_time` is taken before reading. So a change during the reading also comes with
- * the next incremental answer.
+ * `server_time` is taken before reading. So a change during the reading also comes with the next
+ * incremental answer.
  */
 function wholeCatalogue({ db, settings }: TillCall): object {
   const server_time = new Date().toISOString();

@@ -1,6 +1,4 @@
-/**
- * Endpoints for the form of a new delivery order: goods by category, the address book, and the order itself.
- */
+/** Endpoints for the form of a new delivery order: goods by category, address book, and the order itself. */
 import type { SaleItem } from '../../app/records/sale.ts';
 import { roundToHundredths } from '../../app/renderer/pos/lib/money.ts';
 import { toSearchText } from '../../app/store/search-words.ts';
@@ -12,9 +10,7 @@ import { findProducts, moveStock } from '../products.ts';
 
 const trimmedText = (value: unknown) => String(value ?? '').trim();
 
-/**
- * If `client_token` is known, returns the first order with this token and ignores the rest of the request.
- */
+/** If `client_token` is known, returns the first order with it and ignores the rest of the request. */
 function createOrder(call: CashierCall): object {
   const order =
     findOrders(call.db, 'client_token = ?', trimmedText(call.body.client_token))[0] ?? recordOrder(call);
@@ -69,8 +65,8 @@ function recordOrder(call: CashierCall): DeliveryOrder {
 }
 
 /**
- * Returns the id of the recipient in the address book, or null. With `save_customer` the
- * recipient is saved there.
+ * Returns the id of the recipient in the address book, or null. With `save_customer` the recipient is
+ * saved there.
  */
 function customerForOrder({ db, body }: CashierCall): number | null {
   const [name, phone, address] = [body.recipient_name, body.recipient_phone, body.delivery_address].map(

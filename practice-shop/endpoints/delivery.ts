@@ -41,10 +41,7 @@ function deliverOrder(call: CashierCall): object {
   return { success: true };
 }
 
-/**
- * If an order is paid twice, it makes a second sale, like the worst real server. The till must
- * not send a second payment.
- */
+/** Paying an order twice makes a second sale, as on the worst real server. The till must prevent this. */
 function payOrder(call: CashierCall): object {
   const { db, settings, session, params, body } = call;
   const order = orderById(db, params.id);

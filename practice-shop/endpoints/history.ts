@@ -23,8 +23,8 @@ function rowsInScope({ db, settings, session, query }: CashierCall, select: stri
 }
 
 /**
- * Finds sales by a part of their number, or by their goods: by a barcode, a weight
- * sticker, or all words of a name.
+ * Finds sales by a part of their number, or by their goods: by a barcode, a weight sticker, or all
+ * words of a name.
  */
 function saleMatcher({ db }: CashierCall, text: string): (sale: Row) => boolean {
   const words = text.toLowerCase().split(/\s+/);
@@ -47,8 +47,8 @@ function saleMatcher({ db }: CashierCall, text: string): (sale: Row) => boolean 
 }
 
 /**
- * Returns one page, or the rows from `offset`. A till needs `offset` when it shows
- * its own unsent sales first.
+ * Returns one page, or the rows from `offset`. A till needs `offset` when it shows its own unsent
+ * sales first.
  */
 function listHistory(call: CashierCall): object {
   const { settings, query } = call;
@@ -85,8 +85,8 @@ function listHistory(call: CashierCall): object {
     })),
     page,
     total_pages: Math.max(1, Math.ceil(rows.length / size)),
-    // The till shows this as the number of receipts. With an `offset` the till also computes its pages
-    // from it, so all rows count.
+    // The till shows this as the number of receipts. With an `offset` the till also computes its pages from
+    // it, so all rows count.
     total_count: query.has('offset') ? rows.length : sales.length,
     total_amount: sales.reduce((sum, sale) => sum + Number(sale.total), 0),
   };
@@ -146,9 +146,7 @@ function fiscaliseSaleLater({ db, settings, params }: CashierCall): object {
   return { success: true, fiscal_number, fiscal_qr_url: fiscal.qr_code };
 }
 
-/**
- * Tells whether a repayment was cancelled or corrected, and whether it cancels or corrects another repayment.
- */
+/** Whether a repayment was cancelled or corrected, and whether it cancels or corrects another one. */
 function correctionFields({ db, settings }: CashierCall, { id, cancels, replaces }: Row): object {
   const findRepayment = (by: 'id' | 'cancels' | 'replaces', value: unknown) =>
     db.prepare(`SELECT * FROM debt_payments WHERE ${by} = ?`).get(Number(value));

@@ -1,6 +1,4 @@
-/**
- * The back office. It has no sign-in, because the practice shop accepts connections only from this computer.
- */
+/** The back office. It needs no sign-in, because the shop accepts connections only from this computer. */
 import { readFileSync } from 'node:fs';
 import { Answer, type Call, htmlAnswer, type Routes, refuse } from '../http.ts';
 import { goodsPage } from '../office/goods-page.ts';

@@ -22,8 +22,8 @@ export function pairingCode(db: DatabaseSync, registerId: number): string {
 }
 
 /**
- * The till's pairing page does not come from this server, so the answer must allow
- * requests from other origins.
+ * The till's pairing page does not come from this server, so the answer must allow requests from
+ * other origins.
  */
 function pairTill({ db, body, origin }: Call): object {
   const codeRow = db

@@ -23,8 +23,8 @@ function receiptSettings({ settings: { shop_name, paper } }: CashierCall): objec
 }
 
 /**
- * Changes the printer of the whole shop. Only old tills send this, because they can't
- * store a printer of their own.
+ * Changes the printer of the whole shop. Only old tills send this, because they can't store a printer
+ * of their own.
  */
 function saveShopPrinter({ db, settings: { paper }, body }: CashierCall): object {
   if (body.paper_width !== 58 && body.paper_width !== 80) refuse(400, 'Лента бывает 58 или 80 мм');
@@ -55,8 +55,8 @@ function operatorReceipt({ db, settings, params, query }: CashierCall): object {
 }
 
 /**
- * The text of the fiscal operator's receipt. The operator aligns text with spaces, and fills
- * every line to the full width.
+ * The text of the fiscal operator's receipt. The operator aligns text with spaces, and fills every line to
+ * the full width.
  */
 function operatorLines(db: DatabaseSync, settings: Settings, sale: BookedSale, columns: number): object[] {
   const formatAmount = (amount: unknown) => Number(amount).toFixed(2).replace('.', ',');

@@ -9,8 +9,8 @@ import { requireShift } from './shifts.ts';
 const MAX_PARKED = 10;
 
 /**
- * Finds a later sale with the same chain id. Then the goods of this receipt were probably sold, and the
- * shop only does not know it.
+ * Finds a later sale with the same chain id. Then the goods of this receipt were probably sold, and the shop
+ * only does not know it.
  */
 function findLaterSale({ db, settings }: CashierCall, parked: ParkedReceipt): object | null {
   const sale = db
@@ -91,8 +91,8 @@ function restoreReceipt(call: CashierCall): object {
 }
 
 /**
- * With `tombstone` the till reports a removal that it made while it was offline. Then no
- * administrator is needed any more.
+ * With `tombstone` the till reports a removal that it made while it was offline. Then no administrator is
+ * needed any more.
  */
 const removeReceiptBy =
   (receiptKey: (call: CashierCall) => { id?: number; token?: string }) => (call: CashierCall) => {

@@ -100,8 +100,8 @@ function memberList({ db, settings }: ListRequest): object {
 }
 
 /**
- * The sales of the register's open shift, no matter who opened it. Without a register, the
- * shift of the till's cashier.
+ * The sales of the register's open shift, no matter who opened it. Without a register, the shift of the
+ * till's cashier.
  */
 function openShiftSales({ db, cashier, register }: ListRequest): object {
   const shift = register ? findOpenShift(db, { register }) : cashier ? findOpenShift(db, { cashier }) : null;

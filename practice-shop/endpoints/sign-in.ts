@@ -60,8 +60,8 @@ export function sessionCookieHeader(id: string): Record<string, string> {
 }
 
 /**
- * The till's main window opens this address itself and can't send the shop's headers. So the
- * session id is checked instead.
+ * The till's main window opens this address itself and can't send the shop's headers. So the session id is
+ * checked instead.
  */
 function redirectToPos(call: Call): object {
   const session = findSession(call, call.query.get('session_id'));

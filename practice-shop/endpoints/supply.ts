@@ -1,6 +1,6 @@
 /**
- * Cashiers' requests to suppliers. A request is only a draft for the administrator and
- * does not change the stock.
+ * Cashiers' requests to suppliers. A request is only a draft for the administrator and does not
+ * change the stock.
  */
 import { type CashierCall, routesForCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';

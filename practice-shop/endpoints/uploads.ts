@@ -31,8 +31,8 @@ function bookEach<Row extends UploadedRow>(
       synced.push({ local_id, server_id: runInTransaction(db, () => book(row)) });
     } catch (error) {
       if (!(error instanceof Refusal)) console.error('[practice-shop]', error);
-      // With `retry: 'rare'` the till repeats a record only rarely. Only records that the
-      // shop can never book get this.
+      // With `retry: 'rare'` the till repeats a record only rarely. Only records that the shop can never
+      // book get this.
       const isFinal = error instanceof Refusal && error.answer.status !== 409;
       const reason = error instanceof Refusal ? error.message : 'Ошибка сервера';
       errors.push({ local_id, error: reason, ...(isFinal && { retry: 'rare' }) });
@@ -45,8 +45,8 @@ function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSa
   const forceFiscalisation = String(sale.operation_id).endsWith('#ofd');
   const known = findSale(db, sale.operation_id);
   if (known) {
-    // The till did not get the answer to this sale. So the customer's paper has the till's own
-    // number, and the shop stores it.
+    // The till did not get the answer to this sale. So the customer's paper has the till's own number, and
+    // the shop stores it.
     db.prepare('UPDATE sales SET local_number = coalesce(local_number, ?) WHERE id = ?').run(
       sale.receipt_number ?? null,
       known.id,

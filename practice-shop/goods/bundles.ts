@@ -1,6 +1,6 @@
 /**
- * Several products that are sold as one line. Their own stock goes down. Products have the same
- * names as in `departments.ts`.
+ * Several products that are sold as one line. Their own stock goes down. Products have the same names as in
+ * `departments.ts`.
  */
 export interface Bundle {
   name: string;
@@ -10,8 +10,8 @@ export interface Bundle {
   components: { product: string; quantity: number }[];
   gifts: { product: string; quantity: number }[];
   /**
-   * With `upTo`, the customer may choose fewer products than `choice_count`. With `repeats`, a product may
-   * be chosen more than once.
+   * With `upTo`, the customer may choose fewer products than `choice_count`. With `repeats`, a product may be
+   * chosen more than once.
    */
   choices: { name: string; choice_count: number; upTo?: true; repeats?: true; products: string[] }[];
 }

@@ -1,6 +1,6 @@
 /**
- * What the pages with lists share: the search field, the filters, and the buttons for the
- * next and the previous page.
+ * What the pages with lists share: the search field, the filters, and the buttons for the next and the
+ * previous page.
  */
 import type { DatabaseSync, SQLInputValue } from 'node:sqlite';
 import { escapeHtml } from '../http.ts';

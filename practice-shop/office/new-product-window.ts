@@ -11,7 +11,7 @@ const labelledField = (label: string, control: string, width = 2) =>
 const amountField = (id: string, more: string) =>
   `<input class="field" id="new-product-${id}" type="number" min="0" step="any" ${more}>`;
 
-/** The site's `utils` script finds the fields by these ids. */
+/** The site's `utils` script finds the fields by the ids in this HTML. */
 export function newProductWindow({ db }: Call): string {
   const example = suggestedGoods.find(({ barcode }) => !findProductByCode(db, barcode));
   const units = optionTags(UNITS.map((unit) => [unit, unit]));

@@ -63,11 +63,11 @@ test('the browser remembers its register, and the right PIN opens the POS page',
 test('a double click on a cashier opens only one PIN window, and an extra digit does not spoil the next PIN', async () => {
   shop.db.exec('DELETE FROM registers WHERE id > 1');
   const { page, sent } = await openLogin();
-  // The page recognises a new PIN by the pause before it. On a busy computer the pauses would be longer,
-  // so the test sets the clock.
+  // The page recognises a new PIN by the pause before it. On a busy computer the pauses would be longer, so
+  // the test sets the clock.
   await page.clock.install({ time: 0 });
   await page.clock.pauseAt(1000);
-  // Nothing can be clicked until the page has appeared, and both clicks would come too early.
+  // Wait until the page has appeared. Before that, nothing can be clicked.
   await page.evaluate('Promise.all(document.getAnimations().map(({ finished }) => finished))');
   await page.getByRole('button', { name: 'Ерлан Касымов' }).dblclick({ delay: 10 });
   await page.clock.runFor(400);

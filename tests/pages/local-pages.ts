@@ -28,9 +28,9 @@ interface PageOptions {
 }
 
 /**
- * Opens the built local pages in a headless browser. They get the real script of the bridge,
- * and the test answers their requests with `host`. A request without a handler does not exist
- * for the page, as on a real host.
+ * Opens the built local pages in a headless browser. They get the real script of the bridge, and the
+ * test answers their requests with `host`. A request without a handler does not exist for the page, as
+ * on a real host.
  */
 export function useLocalPages(): (
   name: string,

@@ -30,8 +30,8 @@ test('a code of six digits pairs the till, also after a wrong code and if the br
   await page.keyboard.type(code === '000000' ? '000001' : '000000');
   await page.getByText('Неверный код подключения').waitFor();
 
-  // The browser reuses the connection of the wrong code. When this connection breaks, the browser sends
-  // the request again by itself.
+  // The browser reuses the connection of the wrong code. When this connection breaks, the browser sends the
+  // request again by itself.
   shop.misbehave({ path: '/api/cashier-app/pair', fault: 'lost-answer', times: 1 });
   await page.getByRole('button', { name: code[0], exact: true }).tap();
   // The numeric keypad without Num Lock, as it is after a restart.

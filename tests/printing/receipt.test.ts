@@ -85,8 +85,8 @@ test('the cashier sees a notice if a receipt can’t be printed or stays in the 
   await sellOneProduct();
   await waitForNotice('Ошибка печати');
 
-  // While a queue is watched, the next print gets no watch of its own. So wait until
-  // the first watch has ended.
+  // While a queue is watched, the next print gets no watch of its own. So wait until the first
+  // watch has ended.
   const countQueueWatches = () =>
     workplace.page.evaluate('DesktopBridge.printer.census().then(({ helper }) => helper.running)');
   await expect.poll(countQueueWatches, { timeout: 15_000 }).toBe(0);

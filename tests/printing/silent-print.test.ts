@@ -105,8 +105,8 @@ test('the page is told about a receipt that stays in the queue, and new paper le
     'window.problems = []; DesktopBridge.printer.onQueueProblem((p) => problems.push(p))',
   );
   workplace.counter.printer.misbehave('paper-out');
-  // While the queue is watched for an earlier print, this print gets no watch of its own. So wait
-  // until that watch has ended.
+  // While the queue is watched for an earlier print, this print gets no watch of its own. So wait until that
+  // watch has ended.
   const printerStatus = () => callBridge<{ helper: { running: number } }>('printer.census');
   await expect.poll(async () => (await printerStatus()).helper.running, { timeout: 15_000 }).toBe(0);
   expect(

@@ -3,8 +3,8 @@ import { pause } from '../../app/pause.ts';
 import type { Shop } from '../../practice-shop/server.ts';
 
 /**
- * If the same code comes sooner, the till takes it for an echo of the scanner. No cashier
- * is so quick, but a test is.
+ * If the same code comes sooner, the till takes it for an echo of the scanner. No cashier is so quick,
+ * but a test is.
  */
 const SAME_CODE_PAUSE_MS = 120;
 let lastScan = { code: '', at: 0 };
@@ -127,8 +127,8 @@ export function cashierAt(page: Page) {
     },
 
     /**
-     * Corrects a repayment in the history. `key` is the button on its card, `choices` are
-     * the buttons of the dialog.
+     * Corrects a repayment in the history. `key` is the button on its card, `choices` are the buttons
+     * of the dialog.
      */
     async correctRepayment(
       id: number,

@@ -1,6 +1,6 @@
 /**
- * A delivery order from its creation to its payment, with its papers, and a request to a
- * supplier. Both in the real window.
+ * A delivery order from its creation to its payment, with its papers, and a request to a supplier. Both in
+ * the real window.
  */
 import { expect, test } from 'vitest';
 import { shiftSums } from '../../practice-shop/shift-sums.ts';

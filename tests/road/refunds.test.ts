@@ -1,6 +1,4 @@
-/**
- * Refunds with trouble, in the real window: offline, after a lost answer, and when another till was quicker.
- */
+/** Refunds with trouble in the real window: offline, after a lost answer, and after another till's refund. */
 import { expect, test } from 'vitest';
 import { createClient } from '../../practice-shop/client.ts';
 import { useWorkplace } from '../use-workplace.ts';

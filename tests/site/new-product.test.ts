@@ -28,8 +28,8 @@ const createdProducts = () =>
     .all(apricots.name);
 
 /**
- * Holds back the answers to requests for this address. The returned function releases one answer, by
- * the number of its request.
+ * Holds back the answers to requests for this address. The returned function releases one answer, by the
+ * number of its request.
  */
 async function holdAnswers(address: string) {
   const heldAnswers: (() => Promise<void>)[] = [];

@@ -18,8 +18,8 @@ export function useSite() {
     open: (path: string) => site.page.goto(site.shop.url + path),
 
     /**
-     * Opens a page with only this markup and the site's three scripts. Its clock
-     * moves only by `advanceClock`.
+     * Opens a page with only this markup and the site's three scripts. Its clock moves only by
+     * `advanceClock`.
      */
     async openTestPage(markup = '', path = '/bare'): Promise<void> {
       const scripts = ['utils', 'custom-dialogs', 'bootstrap-init'].map(

@@ -28,15 +28,13 @@ export interface CashierLedger {
   /** By their amounts. No two repayments have the same amount. */
   repayments: Map<string, SentRecord<DebtPayment>>;
   /**
-   * How often the till gave no answer or a bad one, so that the cashier did not know
-   * whether the record was saved.
+   * How often the till gave no answer or a bad one, so that the cashier did not know whether the
+   * record was saved.
    */
   doubts: number;
 }
 
-/**
- * A cashier who sells, refunds and takes repayments all the time. The ledger notes what the till answered.
- */
+/** A cashier who sells, refunds and takes repayments all the time. `ledger` has what the till answered. */
 export function createCashier(till: Child, shopData: string) {
   const ledger: CashierLedger = {
     goods: readProducts(shopData),
@@ -55,8 +53,8 @@ export function createCashier(till: Child, shopData: string) {
     if (entry.saved && !sale.customer_id) refundable.push(sale);
     if (Math.random() < 0.1 && refundable.length > 0) await refundSale();
     if (Math.random() < 0.05) await takeRepayment();
-    // Now and then the cashier presses "send", or opens the window that closes the
-    // shift. Both start an upload.
+    // Now and then the cashier presses "send", or opens the window that closes the shift. Both
+    // start an upload.
     if (Math.random() < 0.05) triggerUpload(Math.random() < 0.2 ? 'force-sync-all' : 'sync-offline-sales');
     await wait(Math.random() * 4);
   }

@@ -1,6 +1,6 @@
 /**
- * Debts in the storm: a page sends repayments over the bad connection, and in the end
- * every debt must be correct.
+ * Debts in the storm: a page sends repayments over the bad connection, and in the end every debt
+ * must be correct.
  */
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -79,15 +79,13 @@ export function startRepaying(sides: { till: Child; shopData: string; shopUrl: s
       await repaying;
     },
 
-    /**
-     * Finds the customers whose debt in the shop or on the till is not what the sales and repayments leave.
-     */
+    /** Finds customers whose debt in the shop or on the till is not what sales and repayments leave. */
     async compare({
       sales,
       repayments,
     }: CashierLedger): Promise<{ onlineRepayments: number; wrongDebts: string[] }> {
-      // If the till never answered whether it saved a record, only the shop's data tell
-      // whether the record exists.
+      // If the till never answered whether it saved a record, only the shop's data tell whether the
+      // record exists.
       for (const { id } of readShopRows<{ id: string }>(shopData, 'SELECT operation_id AS id FROM sales')) {
         const sale = sales.get(id)?.sent;
         if (sale?.customer_id) changeExpectedDebt(sale.customer_id, sale.total);

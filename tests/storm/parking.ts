@@ -24,9 +24,7 @@ import { readRows } from '../../app/renderer/pos/scripts/pos-pending/shelf/rows.
 import { uploadParkedReceipts } from '../../app/renderer/pos/scripts/pos-pending/shelf/upload.ts';
 import type { Child } from './child.ts';
 
-/**
- * Below the shop's limit, because the shop still counts receipts whose removal was not reported to it yet.
- */
+/** Below the shop's limit: the shop still counts receipts until their removal was reported to it. */
 const MAX_PARKED = 5;
 const REQUEST_TIMEOUT_MS = 1500;
 

@@ -79,8 +79,8 @@ export async function runStorm({ sales }: { sales: number }): Promise<StormRepor
 }
 
 /**
- * Waits until the till has uploaded all records by itself. Then the till downloads the changed
- * stock and the debts, as usual.
+ * Waits until the till has uploaded all records by itself. Then the till downloads the changed stock and the
+ * debts, as usual.
  */
 async function waitForUploads(till: Child): Promise<void> {
   const deadline = Date.now() + 60_000;

@@ -1,6 +1,6 @@
 /**
- * The practice customer display: eight characters, on a serial cable. It ignores bytes that come at
- * another speed than `BAUD`.
+ * The practice customer display: eight characters, on a serial cable. It ignores bytes that come at another
+ * speed than `BAUD`.
  */
 import { hasCables } from '../cable.ts';
 import { type ComPorts, createCablePlug } from '../com-ports.ts';
@@ -14,8 +14,8 @@ const COMMAND_PREFIXES = [0x1b, 0x1f];
 const CLEAR = 0x0c;
 
 /**
- * The seven segments of a digit: clockwise from the top, then the middle one. The last
- * path is the decimal point.
+ * The seven segments of a digit: clockwise from the top, then the middle one. The last path is the
+ * decimal point.
  */
 const SEGMENT_PATHS = [
   'M6 3h12',

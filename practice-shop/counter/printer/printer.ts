@@ -100,8 +100,8 @@ export async function createPrinter(rawPort = 0) {
     waiting: queue.waiting,
     printed,
     /**
-     * `network` is the address for ESC/POS. `firstBytes` has the time when the first byte
-     * of each job arrived there.
+     * `network` is the address for ESC/POS. `firstBytes` has the time when the first byte of each job
+     * arrived there.
      */
     network: network.address,
     firstBytes: network.firstBytes,

@@ -6,15 +6,13 @@ export interface PrintJob {
   format: string;
   copies: number;
   document: Uint8Array;
-  /** Milliseconds since 1970, with their fraction. */
+  /** Milliseconds since 1970, with a fraction. */
   queuedAt: number;
 }
 
 export type PrintQueue = ReturnType<typeof createPrintQueue>;
 
-/**
- * Some troubles of the printer keep the jobs in this queue. When the trouble ends, all of them are printed.
- */
+/** Some troubles of the printer keep the jobs in this queue. When the trouble ends, all are printed. */
 export function createPrintQueue(print: (job: PrintJob) => void) {
   const waiting: PrintJob[] = [];
   let trouble: Trouble = 'none';

@@ -16,7 +16,7 @@ export async function openRawPort(
   print: (job: Buffer) => void,
 ) {
   const sockets = new Set<Socket>();
-  /** When each job's first byte came, in milliseconds since 1970. */
+  /** When the first byte of each job came, in milliseconds since 1970. */
   const firstBytes: number[] = [];
   /** Jobs that the printer has received, but can't print yet. */
   const unprintedJobs: Buffer[] = [];

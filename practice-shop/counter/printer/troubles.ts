@@ -5,8 +5,8 @@ export interface PrinterCondition {
   /** The name on the counter's page. */
   name: string;
   /**
-   * With this, jobs stay in the queue in this state. The till reports a stopped job within seconds, other
-   * states only after the full time for which it watches the queue.
+   * If it is set, jobs stay in the queue in this state. The till reports a stopped job within seconds, but
+   * other states only after the full time for which it watches the queue.
    */
   heldJobState?: number;
   jobMessage?: string;

@@ -1,6 +1,4 @@
-/**
- * A practice scanner on a serial cable. The page shows some goods, and a click on a product scans its code.
- */
+/** A practice scanner on a serial cable. The page shows some goods, and a click on them scans the code. */
 import type { DatabaseSync } from 'node:sqlite';
 import { ean13, markingCode, weightSticker } from '../../goods/codes.ts';
 import { escapeHtml } from '../../http.ts';
@@ -16,8 +14,8 @@ interface CounterProduct {
 }
 
 /**
- * Every scanned pack gets a new number, also after a restart, because every real pack
- * has its own marking code.
+ * Every scanned pack gets a new number, also after a restart, because every real pack has its own
+ * marking code.
  */
 let lastPackNumber = Date.now() % 1_000_000;
 

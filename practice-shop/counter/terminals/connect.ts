@@ -13,8 +13,8 @@ export interface PracticeTerminals {
  */
 export function connectTerminals(shop: Shop, { kaspi, halyk }: PracticeTerminals): void {
   shop.change({ split_bank_accounts: true });
-  // Ports and tokens are new at every start, so update only these. Other settings may have
-  // been changed on the till.
+  // Ports and tokens are new at every start, so update only these. Other settings may have been changed
+  // on the till.
   const saveTerminal = shop.db.prepare(
     `INSERT INTO terminals (id, account_id, name, terminal_type, ip_address, port, kaspi_device_terminal_id)
      VALUES (?1, ?1, ?2, ?3, '127.0.0.1', ?4, ?5) ON CONFLICT DO UPDATE SET port = excluded.port`,

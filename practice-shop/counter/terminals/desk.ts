@@ -4,9 +4,7 @@
  */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 
-/**
- * What the customer does at the terminal. After "pin" and "scan" the terminal still waits for the customer.
- */
+/** What the customer does at the terminal. After "pin" and "scan" the terminal still waits. */
 export type CustomerAct =
   | 'card'
   | 'qr'
@@ -130,8 +128,8 @@ export function createTerminalOperations(numberPrefix: number) {
     },
 
     /**
-     * A payment is found only by its number together with its way. All its refunds together can't
-     * be more than the payment.
+     * A payment is found only by its number together with its way. All its refunds together can't be more
+     * than the payment.
      */
     mayRefund(number: string, amount: number, way: LedgerEntry['way']): boolean {
       const isPayment = (entry: LedgerEntry) =>

@@ -52,8 +52,8 @@ function dealAnswer(deal: Deal): Fields {
 export async function createHalyk() {
   const operations = createTerminalOperations(8);
   /**
-   * Real terminals differ in these points. `without` has the names of fields that are
-   * left out of every answer.
+   * Real terminals differ in these points. `without` has the names of fields that are left out of
+   * every answer.
    */
   const manners = {
     wrapsInData: false,

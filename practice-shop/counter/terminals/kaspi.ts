@@ -39,8 +39,8 @@ function dealStatus({ tag, kind, number, state, way }: Deal): object {
     };
   }
   const subStatus = way === 'qr' ? 'QrTransactionSuccess' : 'CardTransactionSuccess';
-  // `number` is needed for a refund. A card payment shows it as `rrn`, every other
-  // operation as `orderNumber`.
+  // `number` is needed for a refund. A card payment shows it as `rrn`, every other operation as
+  // `orderNumber`.
   const [orderNumber, rrn] =
     way === 'card' && kind === 'payment' ? [`ORD-${number}`, number] : [number, `RRN-${number}`];
   const chequeInfo = { method: way, orderNumber, ...(way === 'card' && { rrn }) };
@@ -66,8 +66,8 @@ export async function createKaspi() {
     manners.expiryAsHtml ? htmlAnswer('<h1>403 Forbidden</h1>', 403) : refusal(999, 'Session expires');
 
   /**
-   * Issues new tokens. The tokens from before stop working at once, as when another till
-   * registers or renews its tokens.
+   * Issues new tokens. The tokens from before stop working at once, as when another till registers or
+   * renews its tokens.
    */
   function issue(name: string, lifeMs = TOKEN_LIFE_MS) {
     const end = new Date(Date.now() + lifeMs);

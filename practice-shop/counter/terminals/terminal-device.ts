@@ -1,6 +1,4 @@
-/**
- * A practice terminal on the counter's page: its screen, the customer's buttons, its troubles and its ledger.
- */
+/** A practice terminal on the counter's page: screen, customer's buttons, troubles and ledger. */
 import { formatNumber } from '../../../app/renderer/pos/lib/format.ts';
 import { refuse } from '../../http.ts';
 import type { Device } from '../device.ts';

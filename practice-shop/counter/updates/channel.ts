@@ -23,8 +23,8 @@ interface DownloadFaults {
 }
 
 /**
- * The content of a file, a function that makes the content for each request, or only
- * a status and its headers.
+ * The content of a file, a function that makes the content for each request, or only a status and
+ * its headers.
  */
 export type ServedFile =
   Buffer | string | (() => Buffer | string | null) | { status: number; location?: string };

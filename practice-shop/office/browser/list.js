@@ -1,5 +1,5 @@
-// A page with a list. Its address contains the search, the filters and the page number, so a reload or a
-// link shows the same rows.
+// A page with a list. Its address contains the search, the filters and the page number, so a reload or a link
+// shows the same rows.
 import { fetchMarkup, insertMarkup, NO_ANSWER_TEXT } from './requests.js';
 
 const list = document.getElementById('list');
@@ -20,9 +20,7 @@ async function loadList(address, target) {
   window.onSelectionChange?.();
 }
 
-/**
- * Changes these parameters in the address and loads the list. An empty parameter is removed from the address.
- */
+/** Changes these parameters in the address and loads the list. Empty parameters are removed. */
 export function showList(changes = {}) {
   const address = new URL(location.href);
   for (const [name, value] of Object.entries(changes)) {

@@ -30,9 +30,7 @@ export async function postJson(address, body) {
   }
 }
 
-/**
- * Puts HTML into `target`. A `<template data-into="id">` in it goes into the element with that id instead.
- */
+/** Puts HTML into `target`. A `<template data-into="id">` in it goes into the element with that id. */
 export function insertMarkup(markup, target) {
   const part = Object.assign(document.createElement('div'), { innerHTML: markup });
   for (const template of part.querySelectorAll('template[data-into]')) {

@@ -1,7 +1,7 @@
 /**
- * A simulated cashier who follows the screen. The cashier is impatient: cancels, presses again and
- * takes cash without thinking. But if the till says to look at the terminal first, the cashier does
- * so and answers truthfully.
+ * A simulated cashier who follows the screen. The cashier is impatient: cancels, presses again and takes
+ * cash without thinking. But if the till says to look at the terminal first, the cashier does so and
+ * answers truthfully.
  */
 import type { Deal } from '../../../practice-shop/counter/terminals/desk.ts';
 import type { Bank, Shown, TerminalTill } from '../../pos/terminal-till.ts';
@@ -19,8 +19,8 @@ export interface CustomerVisit {
    */
   deals: { deal: Deal; messagesBefore: number }[];
   /**
-   * What the cashier did, and each reload of the page. Only this list explains a fault that happens once
-   * in thousands of customers.
+   * What the cashier did, and each reload of the page. Only this list explains a fault that happens once in
+   * thousands of customers.
    */
   steps: string[];
   /** The operation id of the sale or refund. */
@@ -94,8 +94,8 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
     }
     if (findButton(/Проверить/) && randomlyTrue(0.4)) return findButton(/Проверить/);
     if (!/мог уже|не сообщил, чем/.test(text)) {
-      // If the money is already back, the terminal refuses a second refund, but the
-      // cashier sees its printed slip.
+      // If the money is already back, the terminal refuses a second refund, but the cashier sees its
+      // printed slip.
       const isGivenBack = visit.saleId !== undefined && hasPaid(visit);
       return (
         (isGivenBack && findButton(/Возврат сделан/)) ||

@@ -72,8 +72,8 @@ export function compareCharges(
       const isTold = messages
         .slice(messagesBefore, second.messagesBefore)
         .some((text) => ASKS_TO_GIVE_BACK.test(text) && mentionsAmount(text, deal.amount));
-      // A customer can pay a cancelled QR bill on the phone at any time. The till can report such
-      // a payment only afterwards.
+      // A customer can pay a cancelled QR bill on the phone at any time. The till can report such a payment
+      // only afterwards.
       if (!isTold && !(deal.state === 'cancel' && deal.bill === 'PAID'))
         verdict.doubled.push(describeVisit());
     }

@@ -1,6 +1,6 @@
 /**
- * All that goes wrong around the cashier: what customers do, what happens to answers, and when
- * the shop's server is gone.
+ * All that goes wrong around the cashier: what customers do, what happens to answers, and when the shop's
+ * server is gone.
  */
 import type { CustomerAct, Deal } from '../../../practice-shop/counter/terminals/desk.ts';
 import type { TerminalFault } from '../../../practice-shop/counter/terminals/terminal-port.ts';
