@@ -52,8 +52,8 @@ export function openShift(
 
 /**
  * Finds the shift for a record that was made offline: the shift that was open on its register at that time,
- * because the money is in that drawer, or else the cashier's shift. Without any, the day began offline, and
- * the shift is opened now.
+ * because the money is in that drawer, or else the cashier's shift. If neither exists, the day began offline,
+ * and the shift is opened now.
  */
 export function shiftForUpload(
   db: DatabaseSync,

@@ -146,7 +146,7 @@ function fiscaliseSaleLater({ db, settings, params }: CashierCall): object {
   return { success: true, fiscal_number, fiscal_qr_url: fiscal.qr_code };
 }
 
-/** Whether a repayment was cancelled or corrected, and whether it cancels or corrects another one. */
+/** Tells whether a repayment was cancelled or corrected, and whether it is itself such a correction. */
 function correctionFields({ db, settings }: CashierCall, { id, cancels, replaces }: Row): object {
   const findRepayment = (by: 'id' | 'cancels' | 'replaces', value: unknown) =>
     db.prepare(`SELECT * FROM debt_payments WHERE ${by} = ?`).get(Number(value));

@@ -31,8 +31,8 @@ function bookEach<Row extends UploadedRow>(
       synced.push({ local_id, server_id: runInTransaction(db, () => book(row)) });
     } catch (error) {
       if (!(error instanceof Refusal)) console.error('[practice-shop]', error);
-      // With `retry: 'rare'` the till repeats a record only rarely. Only records that the shop can never
-      // book get this.
+      // `retry: 'rare'` tells the till that the shop can never book this record, so the till repeats it
+      // only rarely.
       const isFinal = error instanceof Refusal && error.answer.status !== 409;
       const reason = error instanceof Refusal ? error.message : 'Ошибка сервера';
       errors.push({ local_id, error: reason, ...(isFinal && { retry: 'rare' }) });

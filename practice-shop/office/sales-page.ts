@@ -16,7 +16,7 @@ function readSalesFilter(query: URLSearchParams, settings: Settings): SalesFilte
     ],
     ['payment_method = ?', query.get('method')],
     ['unixepoch(created_at) >= ?', epochSeconds('from')],
-    // Sales within the last minute are included.
+    // The whole minute in `to` is included.
     ['unixepoch(created_at) < ? + 60', epochSeconds('to')],
   ];
   const usedConditions = possibleConditions.filter(([, value]) => value);

@@ -59,8 +59,8 @@ test('sales, refunds and repayments of a local shift are booked once, and in the
   expect(await refundReceipt(byCard!, '480 ₸'), 'the cashier does it on the terminal').toBe(0);
   expect(await refundReceipt('10001')).toBe(480);
   expect(await cashier.takeRepayment(DEBTOR, '1500')).toBe(owed);
-  // None of these went to the server directly: if the server were back before the till knows its shift, it
-  // would book them without a shift.
+  // Nothing may go to the server directly. If the server is back before the till knows its shift, it would
+  // book these records without a shift.
   const posted = shop.requests.filter(({ method }) => method === 'POST').map(({ path }) => path);
   expect(posted.filter((path) => /\/pos\/(sale|refund)$|\/customers\/.*payment$/.test(path))).toEqual([]);
 

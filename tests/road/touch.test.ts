@@ -81,7 +81,7 @@ test('three quick products take seven touches and Enter, and cost the same offli
 
   await workplace.shop.plugIn();
   await vi.waitFor(() => expect(bookedSales()).toHaveLength(3), { timeout: 60_000, interval: 500 });
-  // 800 − 10% = 720, with a service fee of 72; 420; 360 − 30% = 252.
+  // 800 − 10% = 720, plus a service fee of 72; 420; and 360 − 30% = 252. Together 1464.
   expect(bookedSales()).toEqual([
     { came_by: 'online', payment_method: 'cash', total: 1464 },
     { came_by: 'upload', payment_method: 'cash', total: 1464 },

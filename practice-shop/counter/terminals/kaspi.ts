@@ -39,8 +39,7 @@ function dealStatus({ tag, kind, number, state, way }: Deal): object {
     };
   }
   const subStatus = way === 'qr' ? 'QrTransactionSuccess' : 'CardTransactionSuccess';
-  // `number` is needed for a refund. A card payment shows it as `rrn`, every other operation as
-  // `orderNumber`.
+  // A refund needs `number`. A card payment returns it as `rrn`, every other operation as `orderNumber`.
   const [orderNumber, rrn] =
     way === 'card' && kind === 'payment' ? [`ORD-${number}`, number] : [number, `RRN-${number}`];
   const chequeInfo = { method: way, orderNumber, ...(way === 'card' && { rrn }) };
