@@ -5,12 +5,13 @@ import { askServer, NO_TIMEOUT } from '../pos/lib/server.ts';
 import { type BrowserCashier, cashiers, type Register, registers } from './page-data.ts';
 
 /**
- * Signs a cashier in where no till program stands behind the page. The device belongs to a register, whoever
- * works at it: the register chosen once is used for every later sign-in here.
+ * Signs a cashier in when the POS page runs in an ordinary browser, without the till program.
+ * The chosen register is stored in this browser and used for every later sign-in, because a
+ * device stands at one register.
  */
 const REGISTER_KEY = 'webpos_register_id';
 const PIN_LENGTH = 4;
-/** Lets the fourth dot be seen before the window waits for the server. */
+/** The PIN is sent after this delay, so that the cashier sees the fourth dot first. */
 const SUBMIT_DELAY_MS = 150;
 const WRONG_PIN_SHOWN_MS = 600;
 const CHOOSE_REGISTER_TEXT = 'Выберите кассу для этого устройства';
@@ -29,7 +30,10 @@ function isShown(id: string): boolean {
   return getComputedStyle(byId(id)).display !== 'none';
 }
 
-/** The second half of a double touch was meant for the card that has opened the window. */
+/**
+ * True for a click next to the window. The second click of a double click (`detail` is 2) doesn't count,
+ * because it was meant for the card that has opened the window.
+ */
 function isClickBeside(id: string, { target, detail }: UIEvent): boolean {
   return target === byId(id) && detail < 2;
 }
@@ -76,7 +80,7 @@ export function selectCashierById(id: number): void {
   }
 }
 
-/** Gives the device another register; nobody is signed in. */
+/** Changes the register of this device. It signs nobody in. */
 export function changeRegister(): void {
   localStorage.removeItem(REGISTER_KEY);
   updateRegisterLabel();
@@ -175,7 +179,7 @@ export function pinDelete(): void {
 }
 
 function showPinError(message: string): void {
-  // The cashier may have got a PIN since the page was loaded, or closed the window while it was checked.
+  // The window is closed if the cashier had no PIN when the page was loaded, or closed it during the check.
   if (selectedCashier && !isShown('pinModal')) showPinModal(selectedCashier);
   byId('pinError').textContent = message;
   pinCode = '';
@@ -213,7 +217,8 @@ document.addEventListener('keydown', (event) => {
     if (/^\d$/.test(key)) pinInput(key);
     else if (event.key === 'Backspace') pinDelete();
     else if (event.key === 'Escape') closePinModal();
-    // The cashier's card still has the focus: Enter behind the PIN would press it, and begin anew.
+    // Enter after the PIN does nothing. The cashier's card still has the focus, so
+    // Enter would press the card.
     else if (event.key !== 'Enter') return;
     event.preventDefault();
   } else if (event.key === 'Escape' && isShown('registerModal')) closeRegisterModal();

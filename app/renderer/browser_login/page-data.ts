@@ -10,7 +10,7 @@ export interface Register {
   name: string;
 }
 
-// The server's document may declare them with `const`, which `window` does not show.
+// The server's page may declare these with `const`. Such constants are not properties of `window`.
 declare const CASHIERS: BrowserCashier[] | undefined;
 declare const REGISTERS: Register[] | undefined;
 

@@ -3,7 +3,10 @@ import { getInitials } from '../lib/initials.ts';
 import type * as signIn from './index.ts';
 import { cashiers } from './page-data.ts';
 
-/** The page's own part: a card for each cashier. The rest is `pos-select-cashier`, which other pages use too. */
+/**
+ * Draws a card for each cashier. The rest of the sign-in is in the script `pos-select-cashier`, which is
+ * built from `index.ts`. Shop servers also load that script into pages of their own.
+ */
 for (const { id, display_name, is_locked } of cashiers()) {
   const card = makeElement(
     'button',

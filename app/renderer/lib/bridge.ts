@@ -2,15 +2,15 @@ import type { DesktopBridge } from '../../bridge/contract.ts';
 
 declare global {
   interface Window {
-    /** Absent in the browser edition, and until the host has installed it. */
+    /** Missing in an ordinary browser, and on every page until the host has installed it. */
     DesktopBridge?: DesktopBridge;
   }
 }
 
-/** The host as a local page sees it; of methods that an older host may lack the page tests the presence. */
+/** The bridge as a page of the program sees it. An older host may lack newer methods: test for them first. */
 export type Host = Required<DesktopBridge>;
 
-/** Calls `callback` once the page has its bridge, which may come later than the page's script. */
+/** Calls `callback` when the page has its bridge. The page's script may start before that. */
 export function whenBridgeReady(callback: (host: Host) => void): void {
   if (window.DesktopBridge) callback(window.DesktopBridge as Host);
   else {

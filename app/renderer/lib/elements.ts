@@ -1,11 +1,13 @@
-/** An element that the page's own markup holds. */
+/** Returns an element that the page's markup always contains. */
 export function byId<Kind extends HTMLElement = HTMLElement>(id: string): Kind {
   const element = document.getElementById(id);
   if (!element) throw new Error(`The page has no element "${id}"`);
   return element as Kind;
 }
 
-/** `makeElement('b', { className: 'name' }, 'text')`: outside text enters a page only this way, never as markup. */
+/**
+ * `makeElement('b', { className: 'name' }, 'text')`. Text from outside is safe here: it never becomes markup.
+ */
 export function makeElement<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   properties: Partial<HTMLElementTagNameMap[Tag]> = {},

@@ -1,4 +1,4 @@
-/** For the hosts that leave the key to the page. */
+/** For hosts that don't handle F11 themselves. */
 export function listenToFullscreenKey(): void {
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'F11') return;

@@ -7,12 +7,12 @@ export interface NumberKeyHandlers {
   clear(): void;
 }
 
-/** Connects the keypad of `number-keys.html`. */
+/** Connects the number keys of `number-keys.html` with the page. */
 export function listenToNumberKeys(handlers: NumberKeyHandlers): void {
   clickOverlappingTouches();
   for (const button of byId('numberKeys').querySelectorAll('button')) {
     button.addEventListener('click', () => {
-      // Otherwise Enter or the space bar would press the touched key once more.
+      // Otherwise the touched key keeps the focus, and Enter or the space bar would press it again.
       button.blur();
       const key = button.dataset.key ?? '';
       if (key === 'back') handlers.back();

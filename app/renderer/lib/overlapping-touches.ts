@@ -1,18 +1,18 @@
 const KEY_SELECTOR = '.number-key, .virtual-keyboard button';
-/** A finger that slides off its key gets no click at all: the touches after it wait no longer than this. */
+/** Later touches wait this long for an earlier click. It never comes if the finger has slid off the key. */
 const CLICK_TIMEOUT_MS = 300;
 
 interface Touch {
   id: number;
   key: HTMLElement | null;
-  /** The browser makes no click of it. */
+  /** Another finger was down at the same time, so the browser sends no click for this touch. */
   overlaps: boolean;
 }
 
 /**
- * The browser makes no click of touches that overlap: two quick thumbs on a keypad would lose all their digits. Its click
- * of a touch that was alone comes late on a busy page, after the touches that followed. So these wait for it, and the
- * keys count in the order in which they were touched.
+ * Clicks the keys of touches that overlap. The browser sends no click for them, so somebody who types quickly
+ * with two thumbs would lose all digits. On a busy page the browser's click for a single touch comes late,
+ * after the next touches. These wait for it, so that the keys count in the order in which they were touched.
  */
 export function clickOverlappingTouches(): void {
   let touches: Touch[] = [];
@@ -32,7 +32,7 @@ export function clickOverlappingTouches(): void {
     handle: (event: PointerEvent) => void,
   ) => document.addEventListener(type, (event) => event.pointerType === 'touch' && handle(event), true);
 
-  // Only a finger that comes down alone is a primary one.
+  // `isPrimary` is true if no other finger was down when this one touched the screen.
   listenToTouches('pointerdown', ({ pointerId, isPrimary, target }) => {
     if (!isPrimary) markOverlapping(touches.at(-1));
     const key = target instanceof Element ? target.closest<HTMLElement>(KEY_SELECTOR) : null;
@@ -46,7 +46,7 @@ export function clickOverlappingTouches(): void {
   listenToTouches('click', ({ pointerId }) => {
     const clicked = touches.findIndex(({ id }) => id === pointerId);
     for (const { key, overlaps } of touches.splice(0, clicked + 1)) if (overlaps) key?.click();
-    // The clicked key itself hears of it only now.
+    // This listener runs before the one of the clicked key, and the next keys must be clicked after it.
     setTimeout(clickReadyTouches);
   });
 }

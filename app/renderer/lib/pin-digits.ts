@@ -1,31 +1,38 @@
 /**
- * Whoever has hit a key too many or too few types on while the PIN is refused, and that would spoil the right one. So
- * behind a refusal the last four digits are the PIN: at once where a pause stands before them, else when one follows.
+ * Collects the digits of a PIN. A cashier who has typed a digit too many or too few may still be typing when
+ * the PIN is refused. These late digits must not spoil the next PIN. So after a refusal the last four digits
+ * are the PIN: at once if there was a pause before them, otherwise as soon as a pause follows.
  */
 const PIN_LENGTH = 4;
 const MIN_PAUSE_MS = 500;
 const MAX_PAUSE_MS = 1500;
-/** A slow hand pauses before each digit, but never so much longer than before the last one. */
+/** For a slow typist, only a gap this many times as long as the gap before it counts as a pause. */
 const PAUSE_FACTOR = 1.5;
 
 let isPinRefused = false;
 let lastDigitAt = Number.NEGATIVE_INFINITY;
 let lastGapMs = 0;
-/** Digits since the latest pause. Behind a refusal it is no number until there was one. */
+/** Digits since the last pause. After a refusal it is `NaN` until there is a pause. */
 let digitsSincePause = 0;
 let sendTimer: ReturnType<typeof setTimeout> | undefined;
 
 const pauseMs = () => Math.min(MAX_PAUSE_MS, Math.max(MIN_PAUSE_MS, PAUSE_FACTOR * lastGapMs));
 const isPinCertain = () => !isPinRefused || digitsSincePause === PIN_LENGTH;
 
-/** False once the PIN is sent, or she erases or leaves: what stands there then is what she wants. */
+/**
+ * Call it with `false` when the PIN is sent, and when the cashier erases a digit or leaves the page: the
+ * digits on the screen are then the ones that the cashier wants.
+ */
 export function setPinRefused(isRefused = true): void {
   isPinRefused = isRefused;
   digitsSincePause = Number.NaN;
   clearTimeout(sendTimer);
 }
 
-/** The PIN with one more digit, and null for one that comes too late. Whoever gets a whole one calls `sendWhenTyped`. */
+/**
+ * Returns the PIN with the new digit, or null if the PIN was already complete. When the PIN has four digits,
+ * the caller calls `sendWhenTyped`.
+ */
 export function addPinDigit(pin: string, digit: string): string | null {
   const now = performance.now();
   const hasPaused = now - lastDigitAt >= pauseMs();
@@ -37,7 +44,7 @@ export function addPinDigit(pin: string, digit: string): string | null {
   return (pin + digit).slice(-PIN_LENGTH);
 }
 
-/** Sends a whole PIN, unless it may go on. */
+/** Sends a complete PIN: at once, or after a pause if more digits may follow. */
 export function sendWhenTyped(send: () => void): void {
   clearTimeout(sendTimer);
   if (isPinCertain()) send();

@@ -40,7 +40,7 @@ async function startLoading(host: Host): Promise<void> {
   await goToNextPage(host);
 }
 
-/** The start can't go on: without these, a full-screen till would have to be switched off. */
+/** Shows buttons after a failed start. Without them the full-screen till could only be switched off. */
 function showStoppedButtons(host: Host, canSellOnline = false): void {
   byId('onward').hidden = !canSellOnline;
   byId('onward').onclick = () => goToNextPage(host);
@@ -50,7 +50,7 @@ function showStoppedButtons(host: Host, canSellOnline = false): void {
   byId('again').focus();
 }
 
-/** Answers whether the till can work with what it has. */
+/** Returns whether the local data is enough to work without the server. */
 async function showLocalData(host: Host): Promise<boolean> {
   showFinalStatus('Нет соединения с сервером', 'Работа в оффлайн режиме');
   setProgress(100);
@@ -71,7 +71,7 @@ async function showLocalData(host: Host): Promise<boolean> {
   return false;
 }
 
-/** Answers whether the till could sell without the server from now on. */
+/** Returns false if the sync has failed and the local data is not enough to sell without the server. */
 async function synchroniseData(host: Host, database: IpcResult): Promise<boolean> {
   setStatus('Проверка обновлений товаров...');
   setProgress(40);
@@ -122,7 +122,7 @@ async function synchroniseData(host: Host, database: IpcResult): Promise<boolean
   return hasData;
 }
 
-/** A till opens with waiting sales, but nobody may think that the shop has them. */
+/** Unsent sales don't stop the start, but the cashier must know that the server doesn't have them yet. */
 function showSyncEnd(sales: SyncResult): void {
   if (sales.success && !sales.errors) {
     showFinalStatus('Синхронизация завершена!');
@@ -133,7 +133,9 @@ function showSyncEnd(sales: SyncResult): void {
   hideProgress();
 }
 
-/** A list that did not come down leaves the one that the till has. */
+/**
+ * If a list could not be downloaded, the till keeps its older one, so the entries of that one are counted.
+ */
 async function syncedOrLocalCount(
   syncResult: SyncResult | undefined,
   readLocalCount: () => Promise<{ count: number }>,
@@ -141,7 +143,7 @@ async function syncedOrLocalCount(
   return syncResult?.success ? syncResult.count : (await tryStep(readLocalCount))?.count || undefined;
 }
 
-/** For what a till can open without: a failure is logged, and the start goes on. */
+/** For steps that the till can start without. A failure is logged, and the start goes on. */
 async function tryStep<Answer>(step: () => Promise<Answer>): Promise<Answer | undefined> {
   try {
     return await step();

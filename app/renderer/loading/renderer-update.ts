@@ -8,8 +8,8 @@ const DOWNLOAD_TIMEOUT_MS = 60_000;
 const TIMEOUT_ERROR = new Error('timeout');
 
 /**
- * Installs a newer page bundle before anything else starts. It never stops the start: what goes wrong leaves
- * the till on the pages that it has.
+ * Installs newer pages before anything else starts. After an error the till starts with the pages that it
+ * has. After a timeout the cashier chooses between that and another try.
  */
 export async function rendererUpdateStep(host: Host): Promise<'reloading' | 'done'> {
   if (typeof host.checkRendererUpdate !== 'function') return 'done';
@@ -34,7 +34,8 @@ async function tryRendererUpdate(host: Host): Promise<'reloading' | 'done' | 'st
   const megabytes = update.size ? (update.size / 1024 / 1024).toFixed(1) : '?';
   setStatus(`Обновление интерфейса (${megabytes} МБ)...`);
   setProgress(5);
-  // A download that the page gave up on still reports; it must not turn the later steps' progress back.
+  // After a timeout the host still downloads and reports progress. That must not
+  // change the bar of later steps.
   let isWaiting = true;
   host.onRendererDownloadProgress?.((percent) => {
     if (isWaiting) setProgress(Math.round(3 + percent * 0.05));
@@ -52,7 +53,7 @@ async function tryRendererUpdate(host: Host): Promise<'reloading' | 'done' | 'st
   return 'reloading';
 }
 
-/** Gives up waiting; the host's own work goes on. */
+/** Rejects after `ms`. It doesn't stop the work of the host. */
 function withTimeout<Answer>(promise: Promise<Answer>, ms: number): Promise<Answer> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(TIMEOUT_ERROR), ms);

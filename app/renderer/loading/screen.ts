@@ -1,13 +1,13 @@
 import { byId } from '../lib/elements.ts';
 
-/** What the till is doing now; the spinner turns until `showFinalStatus`. */
+/** Says what the till is doing now. The spinner turns until `showFinalStatus` is called. */
 export function setStatus(text: string, detail = ''): void {
   byId('status').textContent = text;
   byId('detail').textContent = detail;
   byId('spinner').hidden = false;
 }
 
-/** A status that stays: nothing is under way any more. */
+/** Shows a status without the spinner, because the till is not doing anything now. */
 export function showFinalStatus(text: string, detail = ''): void {
   setStatus(text, detail);
   byId('spinner').hidden = true;
@@ -18,7 +18,7 @@ export function setProgress(percent: number): void {
   byId('percent').textContent = `${percent}%`;
 }
 
-/** What has failed is no percent of anything. */
+/** Clears the progress bar, because a percentage means nothing after a failure. */
 export function hideProgress(): void {
   byId('bar').style.width = '0';
   byId('percent').textContent = '';
@@ -30,7 +30,7 @@ export function showOfflineMark(): void {
 
 export type CountId = 'products' | 'quick' | 'cashiers' | 'customers';
 
-/** Shows a count of the local database as soon as it is known; one that could not be had is no zero. */
+/** Shows a count from the local database. An unknown count is shown as a dash, not as 0. */
 export function showCount(name: CountId, value: unknown): void {
   byId(name).textContent = typeof value === 'number' ? value.toLocaleString('ru-RU') : '—';
   byId('figures').hidden = false;

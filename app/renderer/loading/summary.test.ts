@@ -9,7 +9,7 @@ test.each([
   [{ inserted: 0, updated: 2 }, 'Товары: ~2 обновлённых', '~2'],
   [{ count: 300 }, 'Загружено 300 товаров', ''],
   [{ count: 0 }, undefined, undefined],
-])('a catalogue answer %j reads %j', (answer, text, badge) => {
+])('after the sync result %j the page says %j', (answer, text, badge) => {
   const summary = catalogueSummary({ success: true, ...answer });
   expect(summary && summary.lead + summary.figures.join(', ')).toBe(text ?? null);
   expect(summary?.badge).toBe(badge);

@@ -2,13 +2,13 @@ import type { SyncResult } from '../../records/result.ts';
 
 export interface CatalogueSummary {
   lead: string;
-  /** Highlighted, and joined by commas. */
+  /** The page shows them in bold, with commas between them. */
   figures: string[];
-  /** Stands beside the count of products; empty for none. */
+  /** A short text beside the number of products. Empty for no badge. */
   badge: string;
 }
 
-/** What the start has changed in the catalogue; null when there is nothing to tell. */
+/** Says what the sync has changed in the local catalogue. Null if there is nothing to say. */
 export function catalogueSummary(result: SyncResult): CatalogueSummary | null {
   const { inserted = 0, updated = 0, deleted = 0, count = 0 } = result;
   const isIncremental = !result.skipped && result.inserted !== undefined;

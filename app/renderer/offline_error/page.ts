@@ -39,14 +39,14 @@ function startPage(host: Host): void {
   byId('back').addEventListener('click', goBack);
   document.addEventListener('keydown', (event) => {
     if (event.key === 'Escape') goBack();
-    // A button that has the focus takes Enter itself.
+    // Enter already presses a button that has the focus.
     else if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) retry(host);
   });
   setInterval(async () => {
     try {
       if ((await host.checkConnection()).online) await host.navigateTo('pos');
     } catch {
-      // The next check comes soon enough.
+      // The next check follows in a few seconds.
     }
   }, AUTO_CHECK_MS);
 }

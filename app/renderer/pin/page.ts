@@ -10,7 +10,7 @@ import { digitOrKey } from '../pos/lib/keys.ts';
 const PIN_LENGTH = 4;
 const ERROR_MS = 1500;
 const READING_MS_PER_LETTER = 60;
-/** So many letters fit between the dots and the keys. */
+/** A message with at most this many letters fits on one line between the dots and the number keys. */
 const ONE_LINE_LENGTH = 30;
 const POLL_MS = 3000;
 
@@ -20,12 +20,12 @@ const busyOverlay = byId('busy');
 
 let host: Host | undefined;
 let cashier: SelectedCashier | null = null;
-/** A quick hand has typed its PIN before the host has said whose it is. */
+/** Resolves when `cashier` is known. A quick cashier may have typed the PIN before that. */
 let cashierLoaded: Promise<void> | undefined;
 let pin = '';
 let isOnline = true;
 let isProcessing = false;
-/** The POS page is on its way. A slow server takes its time, and Escape still leads back. */
+/** The POS page is loading. With a slow server this takes a while, and Escape still leads back. */
 let isLeaving = false;
 let dotsTimer: ReturnType<typeof setTimeout> | undefined;
 let errorTimer: ReturnType<typeof setTimeout> | undefined;
@@ -115,7 +115,7 @@ async function submitPin(): Promise<void> {
 async function signInOnline(bridge: Host, chosen: SelectedCashier): Promise<void> {
   const answer = await bridge.login(chosen.id, pin);
   if (answer.success) return openPos(bridge);
-  // A server that has just died refused nothing: the till then checks the PIN itself.
+  // If the server can't be reached, it has not refused the PIN. Then the till checks the PIN itself.
   updateOnlineStatus((await bridge.checkConnection()).online);
   if (isOnline) showError('Неверный PIN');
   else await signInOffline(bridge, chosen);
@@ -124,7 +124,7 @@ async function signInOnline(bridge: Host, chosen: SelectedCashier): Promise<void
 async function signInOffline(bridge: Host, chosen: SelectedCashier): Promise<void> {
   const answer = await bridge.verifyCashierPinOffline(chosen.id, pin);
   if (!answer.success) {
-    // The till's own copy may lack a cashier or a PIN that the server has got since.
+    // The till's local list may lack a cashier or a PIN that was added on the server after the last sync.
     return showError(
       'Нет связи с сервером. PIN сверяется по ранее загруженным данным — если кассира создали только что, дождитесь связи и перезапустите программу',
     );
@@ -144,7 +144,7 @@ async function openPos(bridge: Host): Promise<void> {
   isLeaving = true;
 }
 
-/** The refusal stays in sight for a moment, while the next PIN can be typed at once. */
+/** The message stays visible for a moment, but the next PIN can be typed at once. */
 function showError(message: string): void {
   pin = '';
   setPinRefused();

@@ -2,11 +2,11 @@ import type { Cashier, LocalShift, SelectedCashier } from '../../records/people.
 import { makeElement } from '../lib/elements.ts';
 import { getInitials } from '../lib/initials.ts';
 
-/** Who may sign in, and whose shift is open, at the moment when the list was loaded. */
+/** What decides who may sign in. It was read when the list of cashiers was loaded. */
 export interface SignInState {
   isOnline: boolean;
   localShift: LocalShift | null;
-  /** When the local shift was opened, "HH:MM" or nothing. */
+  /** When the local shift was opened: "HH:MM", or empty. */
   localShiftTime: string;
   lastOnlineCashier: { cashier_id: number | null; cashier_name: string } | null;
 }
@@ -30,9 +30,8 @@ export function toOfflineCard(cashier: Cashier): SelectedCashier {
 
 interface CardState {
   text: string;
-  /** Lower stands first in the list. */
+  /** Cards with a lower number come first. */
   order: 0 | 1 | 2 | 3;
-  /** The card can't be chosen. */
   isDisabled: boolean;
   hasOpenShift: boolean;
 }
@@ -40,7 +39,8 @@ interface CardState {
 function cardState(card: SelectedCashier, signInState: SignInState): CardState {
   const { isOnline, localShift, localShiftTime, lastOnlineCashier } = signInState;
   const shiftOwnerId = localShift?.owner_cashier_id ?? null;
-  // One register has one drawer and one shift: without the server only its owner can go on with it.
+  // A register has one cash drawer and one shift. So without the server only one cashier may sign in: the
+  // owner of the local shift, otherwise the last cashier who was signed in online.
   const onlyAllowedId = isOnline ? null : (shiftOwnerId ?? lastOnlineCashier?.cashier_id ?? null);
   const hasOpenShift = Boolean(card.has_open_shift) || (shiftOwnerId !== null && card.id === shiftOwnerId);
 
@@ -59,7 +59,7 @@ function cardState(card: SelectedCashier, signInState: SignInState): CardState {
   };
 }
 
-/** The cards in the order in which the pager lays them out. */
+/** Returns the cards in the order in which the pager shows them. */
 export function buildCards(
   cashiers: SelectedCashier[],
   signInState: SignInState,

@@ -8,6 +8,6 @@ test.each([
   ['a low place', 8, 976, 150, { cols: 3, per: 3, ch: 96, compact: true, scroll: false }],
   ['hardly any place', 8, 200, 50, { cols: 1, per: 1, ch: 72, compact: true, scroll: true }],
   ['nobody', 0, 976, 600, { cols: 1, per: 1 }],
-])('%s', (_, count, width, height, expected) => {
+])('the cards of the cashiers fit their area: %s', (_, count, width, height, expected) => {
   expect(layout(count, { width, height })).toMatchObject(expected);
 });

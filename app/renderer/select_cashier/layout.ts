@@ -1,4 +1,4 @@
-/** Pixels of a small till; a large screen enlarges them like everything else. */
+/** Sizes in pixels on a small screen. A large screen enlarges them like everything else on the page. */
 const GAP = 16;
 const MIN_W = 220;
 const COMPACT_MIN_W = 250;
@@ -13,12 +13,12 @@ export interface Layout {
   per: number;
   /** Height of a card. */
   ch: number;
-  /** Cards are rows, because the place is too low for full ones. */
+  /** The cards are drawn as low rows, because the area is too low for full cards. */
   compact: boolean;
   scroll: boolean;
 }
 
-/** Fits `count` cards into a place: on one page if they go there, in rows as even as possible. */
+/** Lays out `count` cards in the area `place`: on one page if they fit, in rows as equal as possible. */
 export function layout(count: number, place: { width: number; height: number }): Layout {
   const compact = place.height < FULL_MIN_H;
   const [minWidth, minHeight, maxHeight] = compact

@@ -42,7 +42,8 @@ async function loadCashiers(): Promise<void> {
     const answer = signInState.isOnline ? await host.getCashiers() : await host.getCashiersOffline();
     if (!signInState.isOnline) await showLastSync(host);
     if (!answer.success) {
-      // A server that has just died: the till then shows the cashiers that it knows itself.
+      // If the connection has just broken, start again: the till then shows the cashiers
+      // from its local database.
       if (signInState.isOnline && !(await host.checkConnection()).online) return await loadCashiers();
       return showError(answer.error || 'Ошибка загрузки кассиров');
     }
@@ -71,7 +72,7 @@ async function readSignInState(bridge: Host): Promise<SignInState> {
   };
 }
 
-/** In the computer's own time zone; empty for what is no time. */
+/** In the computer's time zone. Empty if `moment` is not a date. */
 function formatHoursAndMinutes(moment: string | undefined): string {
   const date = new Date(moment ?? '');
   return Number.isNaN(date.getTime()) ? '' : date.toTimeString().slice(0, 5);

@@ -5,7 +5,7 @@ import { layout } from './layout.ts';
 const SEARCH_FROM = 17;
 const MAX_DOTS = 12;
 const SWIPE_PX = 60;
-/** Below this height a name of two lines has no room under the avatar. */
+/** On a lower card, a name of two lines doesn't fit under the avatar. */
 const LOW_CARD_PX = 200;
 
 const grid = byId('grid');
@@ -14,7 +14,7 @@ let page = 0;
 let searchText = '';
 let hasListeners = false;
 
-/** Shows the cards just put into the grid from their first page on. */
+/** Call it after new cards were put into the grid. It shows their first page. */
 export function initCashierPager(): void {
   page = 0;
   ensureSearch(allCards().length);
@@ -115,7 +115,7 @@ function arrowButton(
 
 const cashierCountText = (count: number) => countWithNoun(count, 'кассир', 'кассира', 'кассиров');
 
-/** Turns to the neighbouring page, if there is one. */
+/** Shows the next or the previous page. Returns false if there is none. */
 function go(step: 1 | -1): boolean {
   const pageBefore = page;
   page += step;

@@ -20,7 +20,7 @@ async function loadConfig(bridge: Host): Promise<void> {
     if (config.cash_register_name)
       byId('current').textContent = `Текущая касса: ${config.cash_register_name}`;
     const connected = config.server_url && config.shop_code && config.token;
-    // A till that has its register was only shown its settings: the cashier goes back to work as he came.
+    // If the till already has a register, the cashier may only have looked at the settings and can go back.
     byId('leave').hidden = !connected || !config.cash_register_id;
     if (connected && !config.cash_register_id) await showStep2(bridge);
   } catch (error) {
@@ -128,7 +128,7 @@ byId('manual').addEventListener('submit', (event) => {
 byId('close').addEventListener('click', () => host?.exitApp?.());
 listenToPairing(showStep1);
 document.addEventListener('keydown', (event) => {
-  // On the code step Escape belongs to the pairing.
+  // On the code step `pairing.ts` handles Escape.
   if (event.key === 'Escape' && !event.defaultPrevented && !isStepShown('stepCode')) goBack();
 });
 whenBridgeReady(loadConfig);

@@ -12,7 +12,7 @@ const CODE_LENGTH = 6;
 const ANSWER_TIMEOUT_MS = 15_000;
 const WRONG_CODE_SHOWN_MS = 1500;
 
-/** Nothing in it is certain: it comes from whatever answered at the address. */
+/** Every field may be missing, because any server may answer at a typed address. */
 type PairAnswer = Partial<
   Record<'error' | 'server_url' | 'shop_code' | 'token' | 'shop_name', string> & {
     success: boolean;
@@ -21,12 +21,15 @@ type PairAnswer = Partial<
   }
 >;
 
-/** By it the server knows this till again when a code was used up, and the answer lost. */
+/**
+ * Each code works once. If the answer got lost, the same till may send the code again: the server recognises
+ * it by this token.
+ */
 const client_token = crypto.randomUUID();
 const digitBoxes = byId('boxes');
 let host: Host | undefined;
 let pairDigits = '';
-/** Stays set after a success: the page has done its work and takes no more input. */
+/** True while a code is checked. It stays true after a success, because the page needs no more input. */
 let pairBusy = false;
 let wrongTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -59,7 +62,7 @@ function pairStatus(kind: StatusKind, text = ''): void {
   showStatus('statusCode', kind, text);
 }
 
-/** Draws the code as it stands, without any mark of an earlier one. */
+/** Draws the typed digits, and removes the marks of a failed code. */
 function pairRender(): void {
   clearTimeout(wrongTimer);
   digitBoxes.className = 'boxes';
@@ -88,7 +91,7 @@ function pairClear(): void {
   pairRender();
 }
 
-/** The refused code stays readable for a moment, while a new one can be typed at once. */
+/** The failed code stays visible for a moment, but a new one can be typed at once. */
 function pairFail(message: string): void {
   setPairBusy(false);
   pairDigits = '';
@@ -114,7 +117,7 @@ async function pairSubmit(): Promise<void> {
     return pairFail('Сервер вернул неполные данные. Попробуйте ещё раз или введите вручную.');
   }
   const serverUrl = serverToSave(answer.server_url, server);
-  // Filled before the save: the code is used up, and with these a failed save can be repeated by hand.
+  // The code can't be used again. If saving fails, the cashier can try again by hand with these fields.
   fillFields(serverUrl, shop_code, token);
   try {
     await saveShopConnection(host, 'statusCode', serverUrl, shop_code, token, answer.store_id || 1);
@@ -134,7 +137,7 @@ interface PairReply {
   answer: PairAnswer;
 }
 
-/** The first server that answers decides, whatever it says. */
+/** Asks one server after the other. The first answer counts, even if it is a refusal. */
 async function askServersInTurn(bridge: Host, code: string): Promise<PairReply | null> {
   for (const server of pairServers(fields.server.value)) {
     try {
@@ -152,7 +155,7 @@ async function pairFetch(bridge: Host, server: string, code: string): Promise<Om
   try {
     const response = await fetch(`${server}/api/cashier-app/pair`, {
       method: 'POST',
-      // Plain text needs no permission of the server before a request from another origin.
+      // With plain text, the browser sends the request without first asking the server for permission (CORS).
       headers: { 'Content-Type': 'text/plain' },
       body: JSON.stringify({ code, app_version: await readAppVersion(bridge), client_token }),
       signal: aborter.signal,

@@ -3,12 +3,15 @@ import type { Host } from '../lib/bridge.ts';
 import { byId, makeElement } from '../lib/elements.ts';
 import { showStatus } from './screen.ts';
 
-/** Turns a refused save into an error, with the host's reason. */
+/** Throws an error with the host's reason if the settings were not saved. */
 export function throwUnlessSaved(answer: IpcResult): void {
   if (!answer.success) throw new Error(answer.error || 'файл настроек не записан');
 }
 
-/** Saves the shop. Where records wait for the one before, only a press on their notice leaves them behind. */
+/**
+ * Saves the connection to a shop. If the till has unsent records of its previous shop, the user must first
+ * agree to leave them behind.
+ */
 export async function saveShopConnection(
   host: Host,
   statusId: 'status1' | 'statusCode',

@@ -9,12 +9,15 @@ export const fields = {
   token: byId<HTMLInputElement>('token'),
 };
 
-/** The token that the page filled in, and the address of the server that gave it. */
+/** The token that the page itself has filled in, and the address of the server to which it belongs. */
 let keptToken: { serverUrl: string; token: string; isFilledIn: boolean } | null = null;
 
 const withoutEndSlash = (address: string) => address.trim().replace(/\/+$/, '');
 
-/** Anybody can type an address here: the kept token leaves its field while that names another server. */
+/**
+ * Clears the token that the page has filled in while the address names another server. Otherwise anybody
+ * could type an address and have the shop's token sent there.
+ */
 export function guardKeptToken(): void {
   if (!keptToken) return;
   const isItsServer = withoutEndSlash(fields.server.value) === withoutEndSlash(keptToken.serverUrl);
@@ -45,7 +48,7 @@ export function isStepShown(step: StepId): boolean {
 
 export type StatusKind = 'success' | 'error' | 'loading' | '';
 
-/** The status line of a step; without a kind it is empty. */
+/** Shows the status of a step. An empty `kind` clears it. */
 export function showStatus(id: 'status1' | 'statusCode' | 'status2', kind: StatusKind, text = ''): void {
   const line = byId(id);
   line.className = `status ${kind}`;

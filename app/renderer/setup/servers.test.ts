@@ -11,7 +11,7 @@ test.each([
   ['https://torvel-shop.example', [first, second]],
   ['https://old.torvel-shop.example/', [first, second]],
   ['https://nottorvel-shop.example', ['https://nottorvel-shop.example', first, second]],
-])('the typed address %j is tried in its place', (typed, servers) => {
+])('with the address %j in its field, the till asks %j for its shop', (typed, servers) => {
   expect(pairServers(typed)).toEqual(servers);
 });
 
@@ -22,6 +22,6 @@ test.each([
   ['https://kassa.torvel.example@evil.kz', 'http://localhost:8080'],
   ['kassa.torvel.example', 'http://localhost:8080'],
   [undefined, 'http://localhost:8080'],
-])('of an answer that names %j the till saves %j', (named, saved) => {
+])('if a pairing answer names the address %j, the till saves %j', (named, saved) => {
   expect(serverToSave(named, 'http://localhost:8080')).toBe(saved);
 });

@@ -1,13 +1,14 @@
 import { PAIR_LEGACY_DOMAIN } from '../../records/servers.ts';
 
 /**
- * Where a new till looks for its shop: the platform's own addresses, a setting of the deployment, tried in their
- * order. The address in the page's own field goes first, whether typed or saved before as `server_url` in
- * `config.json`; that is how a till finds a shop server elsewhere, such as the practice shop of `npm start`.
+ * The servers that a new till asks for its shop, in this order. They are a setting of the deployment.
+ * The address in the page's address field is asked before them, so a till can also find another server,
+ * such as the practice shop of `npm start`. That field contains what the user has typed, or
+ * `server_url` from `config.json`.
  */
 export const PAIR_DEFAULT_SERVERS = ['https://torvel.example', 'https://kassa.torvel.example'];
 
-/** Host names that a pairing answer may name as the shop's address. */
+/** The host names that the till accepts when a pairing answer names the shop's address. */
 const PAIR_ALLOWED_HOSTS = [
   'torvel.example',
   'www.torvel.example',
@@ -17,7 +18,7 @@ const PAIR_ALLOWED_HOSTS = [
   `www.${PAIR_LEGACY_DOMAIN}`,
 ];
 
-/** The addresses to try, in their order. */
+/** The addresses to ask, in this order. */
 export function pairServers(typed: string): string[] {
   const address = typed.trim().replace(/\/+$/, '');
   const host = URL.canParse(address) ? new URL(address).hostname : '';
@@ -25,7 +26,7 @@ export function pairServers(typed: string): string[] {
   return [...new Set([...(isUsable ? [address] : []), ...PAIR_DEFAULT_SERVERS])];
 }
 
-/** The address to save: the one that the answer names, if it is the platform's own, else the one that answered. */
+/** The address to save: the one named in the answer if it is allowed, otherwise the one that answered. */
 export function serverToSave(named: unknown, answered: string): string {
   if (typeof named !== 'string' || !URL.canParse(named)) return answered;
   const { protocol, hostname, origin } = new URL(named);
