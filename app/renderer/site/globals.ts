@@ -1,6 +1,9 @@
-/** What the site's scripts share with its pages. The till's pages use the same names otherwise: hence a project of its own. */
+/**
+ * Types and globals that the site's scripts share with its pages. The till's pages use the same names with
+ * other meanings, so the site is a TypeScript project of its own.
+ */
 
-/** What the server's base of all goods knows about a barcode. */
+/** What the server's global product database knows about a barcode. */
 export interface Suggestion {
   name?: string;
   category?: string | null;
@@ -9,17 +12,17 @@ export interface Suggestion {
 }
 
 interface PartialLoader {
-  /** Fetches the address by GET and puts the HTML answer into the target. */
+  /** Gets HTML from the address and puts it into the target. */
   load(address: string, target: Element): unknown;
 }
 
 declare global {
   interface Window {
-    /** The list pages bring it. */
+    /** Defined by the site's pages with lists. */
     partialLoader?: PartialLoader;
 
     globalSuggestionData: Suggestion | null;
-    /** The supplier's barcode while a weight barcode stands in its place. */
+    /** The supplier's barcode, while a weight barcode stands in its field. */
     modalOriginalBarcode: string | null;
     modalAdditionalCodes: string[];
   }

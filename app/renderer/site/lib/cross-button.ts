@@ -1,7 +1,7 @@
 import { makeElement } from '../../lib/elements.ts';
 import { crossMarkup } from './icons.ts';
 
-/** The small cross on a chip, a tag or a toast. It submits no form. */
+/** Makes the small cross that closes a chip, a tag or a notice. It submits no form. */
 export function makeCrossButton(className: string, title: string, onPress: () => void): HTMLButtonElement {
   return makeElement('button', {
     type: 'button',

@@ -1,4 +1,4 @@
-/** The scripts carry their icons along: they can't count on the style sheet of whichever page loads them. */
+/** Icons as SVG markup, because the style sheets of the site's pages may not have them. */
 
 const CIRCLE = '<circle cx="12" cy="12" r="10"/>';
 
@@ -16,7 +16,7 @@ const ICON_SHAPES = {
 const svgMarkup = (shapes: string, size: number) =>
   `<svg width="${size}" height="${size}" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2.5" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">${shapes}</svg>`;
 
-/** As markup. A kind without a drawing of its own gets that of "info". */
+/** Returns the icon as markup. An unknown kind gets the icon of "info". */
 export function iconMarkup(kind: string, size = 24): string {
   return svgMarkup(
     Object.hasOwn(ICON_SHAPES, kind) ? ICON_SHAPES[kind as keyof typeof ICON_SHAPES] : ICON_SHAPES.info,

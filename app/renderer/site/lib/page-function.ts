@@ -1,4 +1,4 @@
-/** Calls a global function of the site's page; a page that has no use for it need not define it. */
+/** Calls a global function of the site's page. Does nothing if the page doesn't define it. */
 export function callPageFunction(name: string, ...values: unknown[]): void {
   const pageFunction: unknown = Reflect.get(window, name);
   if (typeof pageFunction === 'function') pageFunction(...values);

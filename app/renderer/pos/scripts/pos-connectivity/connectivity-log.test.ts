@@ -6,7 +6,7 @@ afterEach(restorePage);
 
 const advanceSeconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
 
-/** A server that confirms every episode unless told otherwise. */
+/** Without `answer` the server confirms every episode. */
 function startLog(answer?: () => Response) {
   const sent: { id: string; end_kind: string }[][] = [];
   const page = fakePage({
@@ -21,7 +21,7 @@ function startLog(answer?: () => Response) {
   return { page, sent, log: startConnectivityLog() };
 }
 
-test('a drop is one record, sent once the link is back and forgotten once confirmed', async () => {
+test('a lost connection is recorded, sent when the till is online again, and deleted when it is confirmed', async () => {
   const { log, sent } = startLog();
   log.observe(true);
   log.observe(false);
@@ -38,7 +38,7 @@ test('a drop is one record, sent once the link is back and forgotten once confir
   expect(log.peek().queue).toEqual([]);
 });
 
-test('an episode survives a reload', async () => {
+test('an offline episode continues after the page was reloaded', async () => {
   const { log } = startLog();
   log.observe(false);
   const { id } = log.peek().open!;
@@ -50,7 +50,7 @@ test('an episode survives a reload', async () => {
   expect(reloaded.peek().queue).toMatchObject([{ id, end_kind: 'reload' }]);
 });
 
-test('a till switched off while offline ends the episode with its last sign of life', async () => {
+test('if the till is switched off while offline, the episode ends with its last heartbeat', async () => {
   const { log } = startLog();
   log.observe(false);
   await advanceSeconds(30);
@@ -63,7 +63,7 @@ test('a till switched off while offline ends the episode with its last sign of l
   expect(morning.peek()).toMatchObject({ queue: [closedEpisode], open: { started_on_load: true } });
 });
 
-test('causes are noted: no network at all, and the errors around the drop', async () => {
+test('an episode contains its possible causes: a missing network, and errors shortly before or during it', async () => {
   const { log, page } = startLog();
   log.observe(true);
   log.noteError({ error: 'too old' });
@@ -87,7 +87,7 @@ test('causes are noted: no network at all, and the errors around the drop', asyn
   ]);
 });
 
-test('a queue goes out in batches, and a server that refuses loses nothing', async () => {
+test('the queue is sent in batches, and keeps its episodes if the server refuses them', async () => {
   let isServerRefusing = true;
   const { log, sent, page } = startLog(() =>
     isServerRefusing ? Response.json({ ok: false }) : (undefined as never),

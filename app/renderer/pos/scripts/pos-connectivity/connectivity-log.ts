@@ -1,6 +1,7 @@
 /**
- * An episode is a stretch of time in which the page showed "offline". The open one lives in the page's storage,
- * so it survives a reload and a restart; a closed one waits in a queue until the server has confirmed its id.
+ * Records when the till was offline. An episode is the time in which the page showed "offline". The open
+ * episode is kept in the page's storage, so it survives a reload and a restart. A closed episode waits in a
+ * queue until the server has confirmed its id.
  */
 
 import { isRecord } from '../../../../records/result.ts';
@@ -12,10 +13,10 @@ const ENDPOINT = '/api/pos-connectivity';
 const KEY_OPEN = 'posConn.open';
 const KEY_QUEUE = 'posConn.queue';
 const HEARTBEAT_MS = 15_000;
-/** Silent for longer: the till was closed or slept, and nobody saw the true end. */
+/** After a longer silence the till was closed or asleep, so the true end of the episode is unknown. */
 const STALE_MS = 150_000;
 const MIN_EPISODE_MS = 1000;
-/** A sign of trouble this shortly before an episode belongs to it. */
+/** An error this shortly before an episode counts as its possible cause. */
 const ERROR_WINDOW_MS = 90_000;
 const MAX_QUEUE = 50;
 const QUEUE_TTL_MS = 30 * 24 * 3600 * 1000;
@@ -28,7 +29,9 @@ interface OpenEpisode {
   id: string;
   started_at: number;
   last_alive_at: number;
-  /** The operating system reported no network at all: cable, Wi-Fi or router. */
+  /**
+   * The operating system reported that there was no network, because of the cable, the Wi-Fi or the router.
+   */
   os_seen: boolean;
   os_off_ms: number;
   first_error: string | null;
@@ -55,13 +58,13 @@ interface ClosedEpisode {
 }
 
 export interface ConnectivityLog {
-  /** The state that the page shows, on every report. */
+  /** Call it with every report of the state, also if it is unchanged. */
   observe(online: boolean): void;
-  /** A sync error of the host, as a possible cause. */
+  /** Notes a sync error as a possible cause of an episode. */
   noteError(details: { error?: unknown }): void;
-  /** Sends closed episodes now, if the link allows it. */
+  /** Sends the closed episodes now if the till is online. */
   flush(): void;
-  /** For support. */
+  /** Returns the current state, for support. */
   peek(): { open: OpenEpisode | null; queue: ClosedEpisode[]; state: boolean | null };
 }
 
@@ -94,7 +97,7 @@ export function startConnectivityLog(): ConnectivityLog {
       lastOsOfflineAt = now;
     }
     if (episode.os_prev_off && episode.last_sample_at) {
-      // Two heartbeats at most, so that a sleep of the computer doesn't count whole.
+      // Add at most two heartbeats, so that the time in which the computer slept is not counted.
       episode.os_off_ms += Math.min(2 * HEARTBEAT_MS, Math.max(0, now - episode.last_sample_at));
     }
     episode.os_prev_off = off;
@@ -208,12 +211,12 @@ export function startConnectivityLog(): ConnectivityLog {
     try {
       const answer = await sendEpisodes(batch);
       const settled = new Set([...(answer.accepted ?? []), ...(answer.rejected ?? [])]);
-      // Read again: another episode may have closed meanwhile.
+      // Read the queue again, because another episode may have been added to it.
       const rest = readQueue().filter((record) => !settled.has(record.id));
       writeStoredJson(KEY_QUEUE, rest);
       hasMore = rest.length > 0 && batch.length === BATCH;
     } catch {
-      // Everything stays for the next try; the ids keep the server from counting twice.
+      // All episodes stay in the queue for the next try. By their ids the server counts none of them twice.
     }
     isSending = false;
     if (hasMore) setTimeout(flush, 500);
@@ -259,7 +262,7 @@ export function startConnectivityLog(): ConnectivityLog {
 }
 
 function createEpisodeId(now: number): string {
-  // Over plain http to another machine the page has no randomUUID.
+  // `randomUUID` is missing if the page comes from another computer over plain HTTP.
   return crypto.randomUUID?.() ?? `x${now.toString(36)}-${Math.random().toString(36).slice(2, 22)}`;
 }
 

@@ -1,4 +1,4 @@
 import { startConnectivityLog } from './connectivity-log.ts';
 
-/** The log of connection drops, for the shop's report on its tills' links. */
+/** Records lost connections, for the shop's report about the connections of its tills. */
 export const posConn = startConnectivityLog();

@@ -1,4 +1,7 @@
-/** A till that still prints through the driver changes to raster by itself, once, as a cashier would in the window. */
+/**
+ * Switches a till that still prints through the driver to sending pictures directly to the printer
+ * ("raster"). This happens once, without the cashier. It saves the same settings as the printer's window.
+ */
 import { _resolvePaperWidth } from '../../lib/papers.ts';
 import { trackEvent } from '../../lib/track-event.ts';
 import { isWindowOpen } from '../../lib/windows.ts';
@@ -20,7 +23,7 @@ function isModeDecided(): boolean {
 }
 
 export async function escposAutoRaster(): Promise<void> {
-  // The offline page has neither the server's switch nor anybody to tell.
+  // The offline page doesn't have the server's flag `auto_raster`, and can't report the result.
   if (_rsAutoBusy || window.isOfflineMode) return;
   await escposHydrate();
   const host = window.DesktopBridge;
@@ -39,7 +42,7 @@ export async function escposAutoRaster(): Promise<void> {
 
 async function decideMode(queue: string): Promise<void> {
   const census = await window.DesktopBridge!.printer!.census!({});
-  // The cashier may have chosen a mode meanwhile.
+  // The cashier may have chosen a mode in the meantime.
   if (!census?.success || !census.data || isModeDecided()) return;
   const printer = census.data.printers?.find(({ name }) => name === queue);
   const port = printer?.port?.toUpperCase() ?? '';
@@ -66,7 +69,7 @@ function saveDecision(usesRaster: boolean, queue: string): void {
   };
   escposSaveSettings({ ...settings, autoRasterDone: 1, modeChosen: true, ...raster });
   if (!usesRaster || !isWindowOpen('printerSettingsModal')) return;
-  // The window would go on showing the old mode.
+  // The window is open and still shows the old mode.
   initEscposUI();
   printerPaddingVisibility();
 }

@@ -1,4 +1,7 @@
-/** Every paper is offered here first. It comes out once: past the driver, or else through it. */
+/**
+ * Direct printing: the till sends bytes to the printer without the driver. Every paper is offered here first.
+ * If it can't be printed directly, the driver prints it, but only if no second copy can come out.
+ */
 
 import { mayHavePrinted } from '../../../../printing/escpos/may-have-printed.ts';
 import type { PrintDocRequest, RawSendResult } from '../../../../printing/escpos/records.ts';
@@ -17,7 +20,10 @@ type PrintPage = (() => void) | undefined;
 
 export const escposCanFallback = (error?: unknown): boolean => !mayHavePrinted(error);
 
-/** After the first byte a second print could hand the customer two receipts; the history reprints a missing one. */
+/**
+ * Reads why printing has failed. After the first byte was sent, the paper is not printed again, because the
+ * customer could get two receipts. The cashier can print a missing one from the history.
+ */
 function readFailure(answer: RawSendResult | undefined) {
   const error = answer?.error || 'неизвестная ошибка';
   return { error, mayRepeat: !answer?.written && escposCanFallback(error) };
@@ -29,7 +35,10 @@ function handleFailure(kind: 'Прямая' | 'Чёткая', error: string, pri
   printPage?.();
 }
 
-/** False when the caller has to print its page now. After true, `printPage` is called if that becomes necessary. */
+/**
+ * Returns false if the caller must print its page now. After true, this function calls `printPage` itself if
+ * direct printing fails and the paper may be printed again.
+ */
 export function escposHandled(
   buildLines: BuildLines,
   printPage?: PrintPage,
@@ -89,7 +98,8 @@ async function printRaster(
   printPage: PrintPage,
   extraOptions?: DrawerOpts,
 ) {
-  // Only the operator's receipt asks for the small letters; the window's font is the printer's own.
+  // Only a receipt from the fiscal operator asks for small letters. The font in the settings
+  // is the printer's own one.
   const drawingOptions = { ...options, font: extraOptions?.font, drawer: escposDrawerWanted(extraOptions) };
   const answer = await escposBuildRasterBytes(lines, drawingOptions)
     .then(({ bytes }) =>

@@ -1,4 +1,4 @@
-/** Every paper as the list of blocks that goes past the printer's driver. */
+/** Makes each kind of paper as a list of blocks for direct printing. */
 import { withoutRoles } from '../../../../receipts/blocks.ts';
 import { courierLines, type PaperOrder } from '../../../../receipts/courier.ts';
 import { footer, type Shop, shopHeader } from '../../../../receipts/frame.ts';

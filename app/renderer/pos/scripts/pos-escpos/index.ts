@@ -1,4 +1,4 @@
-/** Printing past the driver. */
+/** Direct printing, which doesn't need the printer's driver. */
 import './start-direct-print.ts';
 
 export {

@@ -1,4 +1,6 @@
-/** How the next receipt is printed. Read afresh each time, so a change in the window holds at once. */
+/**
+ * Settings for direct printing. They are read for each paper, so a change in the window takes effect at once.
+ */
 import { escposGuessCodepage, escposLooksNotReceipt } from '../../../../printing/escpos/printer-models.ts';
 import type { EscposSettings } from '../../../../printing/escpos/records.ts';
 import { _resolvePaperWidth, type DrawerOpts } from '../../lib/papers.ts';
@@ -8,7 +10,10 @@ import { escposCodepageFor, escposLoadSettings } from '../pos-print/index.ts';
 const printerNameFrom = (settings: EscposSettings) =>
   window.printerSettings?.printer_name || settings.printerName || '';
 
-/** In the printer's own font. Never on by itself: the right table can only be found on paper. */
+/**
+ * True if papers are printed with the printer's own font. The till never switches this on by itself, because
+ * only a printed test shows which character table is right.
+ */
 export function escposEnabled(): boolean {
   return Boolean(window.DesktopBridge?.escpos?.printDoc) && escposLoadSettings().enabled === true;
 }
@@ -16,7 +21,7 @@ export function escposEnabled(): boolean {
 export function escposRasterEnabled(): boolean {
   const settings = escposLoadSettings();
   if (!window.DesktopBridge?.escpos?.raw || settings.raster !== true) return false;
-  // A cashier's own choice is never overruled: a queue can have any name.
+  // If the cashier has chosen this mode, the printer's name is not checked: a queue can have any name.
   return (
     !settings.autoRaster || (posFlag('auto_raster') && !escposLooksNotReceipt(printerNameFrom(settings)))
   );

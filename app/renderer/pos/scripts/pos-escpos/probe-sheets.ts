@@ -1,4 +1,7 @@
-/** Built by the page, so that a better sheet reaches the tills without a new program. */
+/**
+ * Test sheets that show the printer's character tables. The page makes them, because new pages reach the
+ * tills without a new program.
+ */
 import { buildChineseSheet } from '../../../../printing/escpos/chinese-sheet.ts';
 import { addTablesInBothFonts } from '../../../../printing/escpos/codepage-sheets.ts';
 import type { EscposSheet } from '../../../../printing/escpos/doc.ts';

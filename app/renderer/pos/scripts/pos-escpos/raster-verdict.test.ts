@@ -15,7 +15,7 @@ test.each<[Parameters<typeof escposRasterVerdict>, string]>([
   [['Xprinter XP-365B', usbPrinter], 'not_receipt'],
   [['XP-58', usbPrinter, 'TSPL'], 'cmd'],
   [['Generic / Text Only', usbPrinter], 'unknown_model'],
-])('%j is %s', (printer, verdict) => {
+])('the check of the printer %j returns "%s"', (printer, verdict) => {
   const { ok, why, retry } = escposRasterVerdict(...printer);
   expect([ok, retry ? `${why}, later` : why]).toEqual([verdict === 'receipt', verdict]);
 });

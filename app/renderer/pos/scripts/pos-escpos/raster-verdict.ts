@@ -8,13 +8,14 @@ import type { CensusPrinter } from '../../../../printing/records.ts';
 export interface RasterVerdict {
   ok: boolean;
   why: string;
-  /** The reason may pass by itself. */
+  /** The reason may disappear by itself, so the till checks again at its next start. */
   retry?: true;
 }
 
 /**
- * The till can't see its paper, and any other kind of printer makes garbage of a receipt's dots while the queue
- * reports success. So only what is clearly a receipt printer passes. `cmd` are the languages that it names itself.
+ * Checks that a printer is certainly a receipt printer. Any other printer would print garbage,
+ * while its queue reports success and the till can't see the paper. `cmd` contains the languages
+ * that the printer reports.
  */
 export function escposRasterVerdict(
   name: string,
@@ -32,7 +33,7 @@ export function escposRasterVerdict(
   if (escposLooksNotReceipt(name, info.driver)) return refuseForGood('not_receipt');
   if (cmd && !/esc|epson|pos|star/i.test(cmd)) return refuseForGood('cmd');
   if (!looksLikeReceiptPrinter(name, info.driver)) return refuseForGood('unknown_model');
-  // A picture for the wider tape would lose its right edge, where the sums stand.
+  // If the picture is wider than the paper, its right edge is cut off, and with it the sums.
   const namedWidth = escposWidthHint(`${name} ${info.driver ?? ''}`);
   if (namedWidth && paperWidth && namedWidth !== Number(paperWidth)) return refuseForNow('width');
   return { ok: true, why: 'receipt' };

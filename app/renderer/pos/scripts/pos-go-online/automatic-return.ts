@@ -1,4 +1,7 @@
-/** The host asks whether it may bring the till back online by itself; the page answers only at a quiet moment. */
+/**
+ * Returns from the offline page to the online page without the cashier. The host asks for it when the
+ * connection is back. The page agrees only while nobody uses the till.
+ */
 
 import { pause } from '../../../lib/pause.ts';
 import { findById, isVisible } from '../../lib/dom.ts';
@@ -7,9 +10,12 @@ import { listOpenWindows } from '../../lib/windows.ts';
 import { _goOnlineCartCount, closeGoOnlineModal } from './offer.ts';
 
 const QUIET_TIME_MS = 10_000;
-/** The change vanishes with the page, and she may still be counting it out. In a rush no pause is longer. */
+/**
+ * Used while the change for the last customer is shown. It disappears with the page, and the cashier may
+ * still be counting it. The time is not longer, because in busy hours there is no longer pause.
+ */
 const CHANGE_QUIET_TIME_MS = 20_000;
-/** Scans and touches in this time still call the return off. */
+/** A scan or a touch in this time still cancels the return. */
 const CANCEL_TIME_MS = 800;
 const MAX_NAVIGATION_MS = 20_000;
 
@@ -37,7 +43,9 @@ function _initAutoOnlineBridge(): void {
   });
 }
 
-/** An empty cart, nobody at the till and no window open but the offer itself. */
+/**
+ * True if the receipt is empty, nobody uses the till, and no window is open except the offer to go online.
+ */
 function _autoOnlineSafeNow(): boolean {
   const [first] = listOpenWindows();
   const isInUse = hasLeaveObstacle() || (first !== undefined && first.id !== 'goOnlineModal');
@@ -52,7 +60,7 @@ async function returnOnline(): Promise<void> {
   await pause(CANCEL_TIME_MS);
   if (_autoOnlineSafeNow()) {
     const answer = await window.DesktopBridge?.autoOnlineGo?.().catch(() => null);
-    // The online page takes this one's place; should it not come, the till must work again.
+    // The online page now replaces this page. If it doesn't load, the till must become usable again.
     if (answer?.success === true) await pause(MAX_NAVIGATION_MS);
   }
   setOverlayShown(false);

@@ -8,12 +8,17 @@ import { defineWindow } from '../pos-keys/index.ts';
 const HOW_TO_GO_ONLINE_TEXT =
   'Чтобы работать онлайн — войдите заново (понадобится PIN-код). Оффлайн-чеки синхронизируются автоматически.';
 
-/** The cashier knows that the cart will be cleared and pressed once. */
+/**
+ * True after the first press with goods on the receipt. The cashier has then seen that they will be deleted.
+ */
 let _goOnlineCartConfirmed = false;
 
 defineWindow('goOnlineModal', { close: closeGoOnlineModal });
 
-/** `leadText` names the action that was refused; "reconnect" comes from the restored network. */
+/**
+ * The trigger is "reconnect" when the connection is back, and "gate" when an action was refused because it
+ * needs the server. `leadText` then names that action.
+ */
 export function offerGoOnline(trigger: 'reconnect' | 'gate', leadText?: string): void {
   if (!findById('goOnlineModal') || isWindowOpen('goOnlineModal')) return;
   closeSessionInvalidModal();
@@ -36,7 +41,7 @@ export function closeGoOnlineModal(): void {
 
 export async function goOnlineNow(): Promise<void> {
   if (!(await mayLeavePage())) return;
-  // Counted now: scans reach the cart while the window is open.
+  // Count the lines now, because scans still add goods while this window is open.
   if (_goOnlineCartCount() > 0 && !_goOnlineCartConfirmed) {
     _goOnlineCartConfirmed = true;
     _goOnlineRefreshCartWarn(' Нажмите «Войти онлайн» ещё раз, чтобы продолжить.');

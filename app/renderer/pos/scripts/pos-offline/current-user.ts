@@ -13,7 +13,7 @@ export async function buildCurrentUser(chosen: SelectedCashier, config: AppConfi
   };
 }
 
-/** 0 when no register is known: 1 is a real one, whose drawer would receive the money. */
+/** Returns 0 if no register is known. 1 would be a real register, and the sales would be booked there. */
 async function findRegisterId(chosen: SelectedCashier, config: AppConfig): Promise<number> {
   const allowedRegisters = chosen.allowed_registers as { id: number }[] | undefined;
   const knownId = config.cash_register_id || chosen.register_id || allowedRegisters?.[0]?.id;

@@ -1,6 +1,6 @@
 /**
- * No server fills the offline page: this script asks the host for what the server's document brings to the
- * online one. It loads first, so that the other scripts know where they run.
+ * Starts the offline page. The server writes the cashier and the shop's rules into the online page. Here this
+ * script gets them from the host. It loads early, so that later scripts know that they run offline.
  */
 
 import { listenToFullscreenKey } from '../../../lib/fullscreen-key.ts';
@@ -25,7 +25,7 @@ Object.assign(globalThis, {
   currentUser: { id: 0, username: 'offline', full_name: 'Оффлайн кассир', display_name: 'Оффлайн кассир' },
 } satisfies Partial<typeof globalThis>);
 
-/** Runs once a page, as soon as the host is there. */
+/** Starts the page once, as soon as it has the bridge. */
 export async function initOfflineMode(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host) return console.log('[offline] no desktop bridge yet');
@@ -37,7 +37,7 @@ export async function initOfflineMode(): Promise<void> {
   } catch (error) {
     console.error('Error initializing offline mode', error);
   }
-  // Without a cashier the shift check would wait for ever.
+  // Without a cashier the check of the shift would wait for ever for `offlineUserReady`.
   if (!isCashierKnown) host.navigateTo?.('select_cashier');
 }
 

@@ -5,7 +5,7 @@ import { setOnlineStatus, showToast } from '../pos-core/index.ts';
 
 let _netRestoredModalShown = false;
 
-/** This page works offline whatever the host's link does just now. */
+/** Marks the page as offline when it starts, even if the host has a connection at that moment. */
 export function showOfflineMark(): void {
   const dot = findById('statusDot');
   dot?.classList.add('offline');
@@ -15,7 +15,7 @@ export function showOfflineMark(): void {
   if (label) label.textContent = 'оффлайн';
 }
 
-/** The network is back: offers the way online, once a page and never over a window in use. */
+/** When the connection is back, offers to go online: once for each page, and never above an open window. */
 export function handleOnlineStatus(status: OnlineStatus): void {
   console.log('[offline] link:', status);
   if (!status.online) return;

@@ -1,7 +1,7 @@
 import { completeRules } from '../../../../records/shop-rules.ts';
 import { shopRules } from '../../lib/context.ts';
 
-/** These need the server, so the host never sends them. */
+/** These functions need the server, so they are off here. The host doesn't send these two rules. */
 const RULES_WITHOUT_SERVER = { quick_add_product_enabled: false, pos_allow_price_edit: false };
 
 export async function loadRules(): Promise<void> {
@@ -16,7 +16,7 @@ export async function loadRules(): Promise<void> {
   }
 }
 
-/** The time-of-day bans. */
+/** Loads the rules that forbid the sale of some goods at certain times of the day. */
 export async function loadRestrictions(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.getCategoryRestrictions) return;

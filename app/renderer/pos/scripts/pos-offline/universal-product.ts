@@ -1,7 +1,10 @@
 import { shopRules } from '../../lib/context.ts';
 import { enableUniversalProductButton } from '../../lib/sale-screen-rules.ts';
 
-/** The button starts disabled; the shop's rule decides, and while there is none, the local catalogue. */
+/**
+ * Enables the button for the universal product, which is disabled at first. The shop's rules name the
+ * product. If they don't, the product is searched in the local database.
+ */
 export async function initOfflineUniversalProduct(): Promise<void> {
   const { universal_product_enabled: enabled, universal_product_id: id } = shopRules();
   if (enabled === false) return;

@@ -1,4 +1,7 @@
-/** Brings what the server's document says onto the online page. It loads last, when all functions are there. */
+/**
+ * Shows the data that the server has written into the online page. It loads last,
+ * because it needs the others.
+ */
 import type { BankAccount } from '../../../../records/people.ts';
 import { currentCashier, shopRules } from '../../lib/context.ts';
 import { setShown, setText } from '../../lib/dom.ts';

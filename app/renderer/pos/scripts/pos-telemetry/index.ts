@@ -2,7 +2,7 @@ import { startTracker } from './tracker.ts';
 
 const tracker = startTracker();
 
-/** Reports a suspicious situation to the shop's support. Never throws, never waits. */
+/** Reports a suspicious situation to the shop's support. It never throws and never waits. */
 export const posDebugTrack = tracker.track;
-/** Sends what was held back while the link was down. */
+/** Sends the events that were kept while the till was offline. */
 export const posDebugFlush = tracker.flush;

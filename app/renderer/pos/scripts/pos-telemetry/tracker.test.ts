@@ -19,7 +19,7 @@ function startTestTracker(desktop: boolean) {
   return { page, sent, noteError, tracker: startTracker() };
 }
 
-test('the same event goes out once in half a minute, with what support needs', async () => {
+test('an equal event is sent once in 30 seconds, with the program version and the search mode', async () => {
   const { tracker, sent, page } = startTestTracker(true);
   await vi.advanceTimersByTimeAsync(0);
   page.storage.set('localSearchMode', 'true');
@@ -38,7 +38,7 @@ test('the same event goes out once in half a minute, with what support needs', a
   expect(sent).toHaveLength(3);
 });
 
-test('offline the first twenty events wait for the link', async () => {
+test('while the till is offline, the first twenty events wait for the connection', async () => {
   const { tracker, sent } = startTestTracker(true);
   vi.stubGlobal('isOnline', false);
   for (let count = 0; count < 25; count += 1) tracker.track('pos.event', { count });
@@ -52,14 +52,14 @@ test('offline the first twenty events wait for the link', async () => {
   expect(sent.map((event) => event.details)).toHaveLength(20);
 });
 
-test('a browser sends while its network is there, and adds nothing of the program', () => {
+test('an ordinary browser sends events although the server seems offline, and adds no program details', () => {
   const { tracker, sent } = startTestTracker(false);
   vi.stubGlobal('isOnline', false);
   tracker.track('pos.event');
   expect(sent.map((event) => event.details)).toEqual([{}]);
 });
 
-test('every sync error may have caused the drop, unless the server had answered', () => {
+test('each sync error is noted as a possible cause of a lost connection, unless the server had answered', () => {
   const { tracker, noteError, sent } = startTestTracker(true);
   for (let count = 0; count < 3; count += 1) tracker.track('pos.sync.timeout', { error: 'slow' });
   tracker.track('pos.sync.failed', { stage: 'offline_sales_rejected', error: 'no' });

@@ -2,12 +2,12 @@ import { isDesktop } from '../../lib/context.ts';
 import { readStoredText } from '../../lib/storage.ts';
 
 const ENDPOINT = '/api/pos-debug-event';
-/** An event like one sent less than this ago is dropped. */
+/** An event is dropped if an equal one was tracked less than this time ago. */
 const DEBOUNCE_MS = 30_000;
 const MAX_BUFFER = 20;
 const MAX_FINGERPRINTS = 200;
 const FLUSH_DELAY_MS = 1000;
-/** In these stages the server answered, so the link was there. */
+/** In these stages the server has answered, so the connection was working. */
 const ANSWERED_STAGES = ['offline_sales_rejected', 'offline_sales_bad_response'];
 
 type Details = Record<string, unknown>;
@@ -88,7 +88,7 @@ export function startTracker(): Tracker {
   window.addEventListener('online', flush);
   document.addEventListener('DOMContentLoaded', () => {
     flush();
-    // The host has no session of its own with the server: the page carries its events.
+    // The server accepts events only from its own POS page, so the page sends the host's events.
     host?.onPosDebugEvent?.((event) => {
       if (event?.event_type) track(event.event_type, event.details);
     });
@@ -104,7 +104,7 @@ function eventFingerprint(eventType: string, details: Details): string {
   }
 }
 
-/** In a browser a failed health check is no reason to hold events back. */
+/** In an ordinary browser, only a missing network stops events. A failed health check doesn't. */
 function isOffline(): boolean {
   return (isDesktop() && isOnline === false) || navigator.onLine === false;
 }
@@ -114,7 +114,7 @@ function noteDropCause(eventType: string, details: Details): void {
   if (!ANSWERED_STAGES.includes(String(details.stage))) window.posConn?.noteError(details);
 }
 
-/** A beacon leaves even while the page unloads. */
+/** Sends a beacon if possible, because the browser sends it even while the page is closing. */
 async function sendEvent(payload: TelemetryPayload): Promise<boolean> {
   try {
     const body = JSON.stringify(payload);

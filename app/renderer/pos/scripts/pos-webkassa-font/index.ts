@@ -1,7 +1,7 @@
 /**
- * The font of every paper, written into its style so that a receipt needs neither an installed font nor the
- * network. It is IBM Plex Mono with its hinting, cut down to ASCII, the Russian and Kazakh letters, ₸ and the
- * usual signs. Every letter is 0.6 em wide.
+ * The font of all papers. It is part of their styles, so that printing needs neither an installed font nor
+ * the network. It is IBM Plex Mono with its hinting, reduced to ASCII, the Russian and Kazakh letters, ₸ and
+ * common signs. Every letter is 0.6 em wide.
  */
 import bold from './receipt-mono-bold.woff2';
 import regular from './receipt-mono-regular.woff2';

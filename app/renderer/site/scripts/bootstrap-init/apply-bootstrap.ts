@@ -8,7 +8,9 @@ export interface Bootstrap {
   notifications?: { counts: Record<string, number>; total: number };
 }
 
-/** A fault in one piece of the header must not leave the others empty. */
+/**
+ * Logs an error instead of throwing it. Otherwise one failed part of the header would leave the others empty.
+ */
 function safeCall(name: string, value: unknown): void {
   try {
     callPageFunction(name, value);

@@ -1,4 +1,7 @@
-/** The last answers, kept for the browser's tab, so that the header doesn't jump from page to page. */
+/**
+ * Keeps the last answers in the browser's tab. So the next page can fill its header at once, and nothing
+ * moves when the new answer comes.
+ */
 
 export interface CacheEntry {
   key: string;
@@ -21,7 +24,7 @@ export function writeCache({ key }: CacheEntry, answer: unknown): void {
   try {
     sessionStorage.setItem(key, JSON.stringify({ t: Date.now(), v: answer }));
   } catch {
-    // The next page waits for the server, that is all.
+    // Without the cache the next page waits for the server.
   }
 }
 
@@ -29,6 +32,6 @@ export function invalidate(): void {
   try {
     for (const { key } of [BOOTSTRAP_ENTRY, UNFISCALIZED_ENTRY]) sessionStorage.removeItem(key);
   } catch {
-    // A storage that can't be reached holds nothing stale.
+    // Without a storage there is no old answer to delete.
   }
 }

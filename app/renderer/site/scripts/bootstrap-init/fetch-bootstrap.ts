@@ -6,7 +6,7 @@ function shouldRun(path: string): boolean {
   return !/^\/(pos(\/|$)|login|cashier-login$)/.test(path);
 }
 
-/** Nothing on any failure, and without a word: the header keeps what it shows. */
+/** Returns undefined after any failure, without a message. The header then keeps what it shows. */
 async function fetchJson<Answer>(path: string): Promise<Answer | undefined> {
   try {
     const response = await fetch(path, { credentials: 'same-origin' });
@@ -43,6 +43,6 @@ export function initHeader(): void {
   const unfiscalized = readCache(UNFISCALIZED_ENTRY);
   if (unfiscalized !== undefined) showUnfiscalized(unfiscalized);
   void fetchBootstrap();
-  // Heavy for the server, and the first paint can do without it.
+  // This request is slow for the server, and the page can be drawn without it.
   scheduleDeferred(fetchUnfiscalized);
 }

@@ -1,11 +1,11 @@
-/** Fills the site's header with one request: hands each piece of the answer to the page's function for it. */
+/** Fills the site's header with one request. Each part of the answer goes to a function of the page. */
 
 import { invalidate } from './cache.ts';
 import { fetchBootstrap, initHeader } from './fetch-bootstrap.ts';
 
 export const TorvelBootstrap = {
   invalidate,
-  /** For a page that has changed something which the header shows. */
+  /** Call it after a change of something that the header shows. */
   refresh() {
     invalidate();
     return fetchBootstrap();

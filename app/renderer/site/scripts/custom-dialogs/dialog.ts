@@ -5,20 +5,20 @@ interface Dialog {
   id: number;
   overlay: HTMLElement;
   options: DialogOptions;
-  /** What had the focus before. */
+  /** The element that had the focus before the dialog. */
   opener: Element | null;
   settle(confirmed: boolean): void;
 }
 
 const CANCEL_SELECTOR = '.dialog-cancel-btn, .modal-close';
 
-/** Those that still wait for their answer, the topmost last. */
+/** The dialogs that wait for an answer. The topmost one is the last. */
 const dialogs = new Map<number, Dialog>();
 let lastId = 0;
 
 const topmostDialog = () => [...dialogs.values()].at(-1);
 
-/** Settles when the dialog has left the page: true if it was confirmed. */
+/** Resolves when the dialog has disappeared: to true if the user confirmed it. */
 export function showDialog(given: Partial<DialogOptions> = {}): Promise<boolean> {
   const options = withDefaultOptions(given);
   const id = ++lastId;
@@ -26,7 +26,7 @@ export function showDialog(given: Partial<DialogOptions> = {}): Promise<boolean>
   const overlay = document.getElementById(`dialog-overlay-${id}`)!;
 
   overlay.addEventListener('click', (event) => {
-    // The first click of the two has put the dialog under the pointer, or has answered it already.
+    // Ignore the second click of a double click: the first one has opened the dialog or answered it.
     if (event.detail > 1) return;
     const target = event.target as Element;
     if (target.closest('.dialog-confirm-btn')) answerDialog(id, true);
@@ -35,7 +35,7 @@ export function showDialog(given: Partial<DialogOptions> = {}): Promise<boolean>
   });
   setTimeout(() => overlay.classList.add('show'), 10);
   setTimeout(() => {
-    // Who has gone to "Отмена" meanwhile must not find his Enter on the other button.
+    // If the user has already moved the focus to "Отмена", Enter must not press the other button.
     if (topmostDialog()?.id !== id || overlay.contains(document.activeElement)) return;
     overlay.querySelector<HTMLElement>('.dialog-confirm-btn')?.focus();
   }, 300);
@@ -70,7 +70,7 @@ export function closeAllDialogs(): void {
   dialogs.clear();
 }
 
-/** Only the topmost dialog hears a key; neither the dialogs under it nor the page do. */
+/** Only the topmost dialog gets the key, not the dialogs under it and not the page. */
 export function handleDialogKey(event: KeyboardEvent): void {
   const dialog = topmostDialog();
   if (!dialog || !['Enter', 'Escape', 'Tab'].includes(event.key)) return;
@@ -80,7 +80,7 @@ export function handleDialogKey(event: KeyboardEvent): void {
     moveFocus(dialog.overlay, event.shiftKey);
     return;
   }
-  // A key that is still held has answered something else: it may be the one that opened this dialog.
+  // A key that is held down repeats. Its first press may have opened this dialog, so it must not answer it.
   if (event.repeat) return;
   if (event.key === 'Escape') {
     if (dialog.options.closeOnEscape) answerDialog(dialog.id, false);
@@ -90,7 +90,7 @@ export function handleDialogKey(event: KeyboardEvent): void {
   }
 }
 
-/** The focus stays inside: on a button of the page behind, Enter would seem to mean that button. */
+/** Keeps the focus inside the dialog. Otherwise Enter would seem to press a button of the page behind it. */
 function moveFocus(overlay: HTMLElement, backwards: boolean): void {
   const focusableElements = [
     ...overlay.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea'),

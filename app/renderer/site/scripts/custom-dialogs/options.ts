@@ -1,10 +1,10 @@
-/** Title, message and labels are markup: whoever puts a text from outside there passes it through `escapeHtml`. */
+/** Title, message and labels are markup. Pass text from outside through `escapeHtml` first. */
 export interface DialogOptions {
   /** "success", "error", "warning", "info" or "question". */
   type: string;
   title: string;
   message: string;
-  /** One of the types, or "trash"; null for that of the type, false for none. */
+  /** One of the types, or "trash". With null the type decides, with false there is no icon. */
   icon: string | false | null;
   confirmText: string;
   cancelText: string;

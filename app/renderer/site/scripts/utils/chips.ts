@@ -15,7 +15,7 @@ function appendChip(container: Element, label: string, filter: string, close: ()
   container.append(chip);
 }
 
-/** The page hears of the chip's removal through its `onFilterRemove`. */
+/** When the chip is removed, the page's function `onFilterRemove` is called. */
 export function addFilterChip(containerId: string, label: string, filter: string): void {
   const container = document.getElementById(containerId);
   if (!container || findChip(container, filter)) return;
@@ -46,7 +46,7 @@ export function updateDateFilterChip({
   appendChip(container, label, 'date', () => callPageFunction(clearCallback));
 }
 
-/** "2026-03-08 14:30" is "08.03.2026, 14:30". */
+/** "2026-03-08 14:30" becomes "08.03.2026, 14:30". */
 export function formatDateForChip(text?: string | null): string {
   if (!text) return '';
   const [date = '', time] = text.split(' ');

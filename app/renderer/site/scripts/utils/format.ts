@@ -5,7 +5,9 @@ function toNumber(value: NumberInput): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
-/** Rounds the decimal that a person reads, not the binary fraction behind it, and never writes "-0". */
+/**
+ * Rounds the number as people read it: 1.005 becomes 1.01, although its binary value is smaller. Never "-0".
+ */
 function groupThousands(number: number, leastDecimals: number, mostDecimals = leastDecimals): string {
   const text = number.toLocaleString('en-US', {
     minimumFractionDigits: leastDecimals,
@@ -24,7 +26,7 @@ export function formatMoney(value: NumberInput, currency = '₸'): string {
   return `${formatNumber(value)} ${currency}`;
 }
 
-/** Tiyn only where there are some. */
+/** Shows tiyn only if there are any. */
 export function formatMoneyAdaptive(value: NumberInput, withCurrency = false): string {
   const number = toNumber(value);
   if (number === null) return '0';
@@ -37,7 +39,7 @@ export function formatWeight(value: NumberInput): string {
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\u00a0': '&nbsp;' };
 
-/** For text between tags. Quotes stay, so it is not enough for an attribute. */
+/** For text between tags. Don't use it in an attribute, because quotes stay as they are. */
 export function escapeHtml(text: unknown): string {
   return String(text ?? '').replace(/[&<>\u00a0]/g, (sign) => ENTITIES[sign]!);
 }

@@ -1,4 +1,6 @@
-/** What the site's pages have in common: formats, lists and their filters, the new-product window, toasts, the menu. */
+/**
+ * Functions for all pages of the site: formats, lists and filters, the new-product window, notices, the menu.
+ */
 
 import { closeDropdowns, initDropdownClose } from './dropdowns.ts';
 import { closeMobileNav, initMobileNav } from './mobile-nav.ts';

@@ -1,8 +1,8 @@
-/** The texts of loaders are markup, and only ever the page's own. */
+/** Signs that something is loading. Their texts are markup, so pass only texts of the page itself. */
 
 import { makeElement } from '../../../lib/elements.ts';
 
-/** An element, or a selector whose first match is meant. */
+/** An element, or a selector. The first element that matches is used. */
 type ElementOrSelector<Kind> = Kind | string | null | undefined;
 
 function resolveElement<Kind extends HTMLElement>(target: ElementOrSelector<Kind>): Kind | null | undefined {
@@ -28,7 +28,7 @@ export function hideLoader(target: ElementOrSelector<HTMLElement>): void {
   resolveElement(target)?.querySelector('.loader-overlay')?.remove();
 }
 
-/** Answers the button's former content. Each call wants its `hideButtonLoader` before the next. */
+/** Returns the button's old content. Call `hideButtonLoader` before you call this function again. */
 export function showButtonLoader(target: ElementOrSelector<HTMLButtonElement>, text = ''): string {
   const button = resolveElement(target);
   if (!button) return '';

@@ -1,4 +1,4 @@
-/** The main menu on a narrow screen: it slides in, and its submenus open as an accordion. */
+/** The main menu on a narrow screen. It slides in, and only one of its submenus is open at a time. */
 
 const MOBILE_NAV_OVERLAY_RELEASE_MS = 220;
 const MAX_MOBILE_WIDTH = 992;
@@ -71,7 +71,8 @@ export function closeMobileNav(): void {
   burger?.classList.remove('active');
   document.body.classList.remove('nav-open');
   closeSubmenus(menu);
-  // The finger that closed the menu is still down: its click must not land on the page underneath.
+  // The finger that closed the menu is still down. The overlay stays for a moment, so that the click doesn't
+  // hit the page under it.
   clearTimeout(mobileNavOverlayHideTimer);
   mobileNavOverlayHideTimer = setTimeout(() => {
     overlay?.classList.remove('show');

@@ -6,7 +6,7 @@ export function closeModal(id: string): void {
   document.getElementById(id)?.classList.remove('show', 'active');
 }
 
-/** For the click handler of an overlay: a click inside its window closes nothing. */
+/** For the click handler of an overlay. A click inside the window doesn't close it. */
 export function closeModalOnOverlay({ target, currentTarget }: Event, id?: string): void {
   if (target !== currentTarget) return;
   if (id) closeModal(id);

@@ -1,4 +1,7 @@
-/** All that the scripts know of the library with which the site's list pages replace a part of themselves. */
+/**
+ * The site's pages with lists have a library that replaces a part of the page. Only this
+ * file knows how to call it.
+ */
 
 export function hasPartialLoader(): boolean {
   return Boolean(window.partialLoader);
@@ -8,7 +11,7 @@ export function loadPartial({ pathname, search }: URL, target: Element): void {
   window.partialLoader?.load(pathname + search, target);
 }
 
-/** The address that an element names for the loader: `data-partial-get`. */
+/** The address for the loader, from the element's attribute `data-partial-get`. */
 export function partialAddressOf(element: HTMLElement): string | undefined {
   return element.dataset.partialGet;
 }

@@ -8,7 +8,7 @@ interface SearchOptions {
   minLength?: number;
 }
 
-/** One for all search fields of the page. */
+/** All search fields of the page share this timer. */
 let searchTimeout: number | undefined;
 
 export function handleSearchInput(field: HTMLInputElement, options: SearchOptions = {}): void {

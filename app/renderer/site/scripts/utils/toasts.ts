@@ -20,7 +20,10 @@ const STYLES = `
 
 const bottomOfPlace = (place: number) => `${20 + 60 * place}px`;
 
-/** Above the others. No toast moves, so after one has left that place may be held: then the lowest free one. */
+/**
+ * Finds the place for a new notice: above the others, or the lowest free place if that one is taken. Notices
+ * never move, so the place above may still be taken after a lower notice has disappeared.
+ */
 function findFreeBottom(shown: HTMLElement[]): string {
   const takenBottoms = new Set(shown.filter((toast) => toast.isConnected).map((toast) => toast.style.bottom));
   const possibleBottoms = [shown.length, ...shown.keys()].map(bottomOfPlace);

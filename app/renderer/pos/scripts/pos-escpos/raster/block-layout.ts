@@ -1,4 +1,4 @@
-/** Blocks as the things that are drawn, each exactly by its fields. */
+/** Turns each block of a paper into the text lines, bars and codes that are drawn. */
 import { barcode, centredCode, clampInteger, qrCode } from '../../../../../printing/escpos/commands.ts';
 import { replaceControlCharacters } from '../../../../../printing/escpos/text-encoding.ts';
 import type { Block } from '../../../../../receipts/blocks.ts';
@@ -8,14 +8,14 @@ export interface TextLine {
   s: string;
   bold?: boolean;
   align?: string;
-  /** 1 or 2. */
+  /** `sx` and `sy` are the factors for width and height, 1 or 2. */
   sx: number;
   sy: number;
-  /** In the usual size at the left edge, on the baseline of a large line. */
+  /** A text in normal size at the left edge of a large line. */
   caption?: string;
 }
 
-/** Empty rows with `ink` black ones in their middle. */
+/** A horizontal bar: `rows` rows of dots, of which the `ink` rows in the middle are black. */
 export interface Stripe {
   rows: number;
   ink: number;
@@ -28,7 +28,7 @@ export const _rsWrap = (text: unknown, width: number, indent?: unknown) =>
   wrapText(replaceControlCharacters(text), width, indent, splitIntoCharacters);
 
 export function layOutBlock(block: Block, cols: number): LayoutItem[] {
-  // Nothing is ever cut at the tape's edge.
+  // Long lines are wrapped, so that nothing is cut off at the edge of the paper.
   const plainLines = (lines: unknown[], bold?: boolean) =>
     lines.flatMap((line) => _rsWrap(line, cols)).map((s) => ({ s, bold, sx: 1, sy: 1 }));
 

@@ -1,4 +1,7 @@
-/** A whole receipt dot by dot: Kazakh letters and ₸ come out as they are, whatever tables the printer has. */
+/**
+ * Draws a whole paper as a picture. So Kazakh letters and ₸ are right, whatever
+ * character tables the printer has.
+ */
 import {
   CMD,
   type EndingOptions,
@@ -13,16 +16,17 @@ import { _rsLayout } from './paper-layout.ts';
 import { drawQrCode } from './qr.ts';
 import { createInputYield, waitForNextTask } from './yield-to-input.ts';
 
-/** Lines that are gathered before they are cut into bands. */
+/** This many painted lines are collected before they are cut into bands. */
 const _RS_CHUNK = 100;
-/** Rows of dots in one command: a cheap printer has little memory. */
+/** Rows of dots in one command. Cheap printers have little memory. */
 const _RS_BAND = 200;
 
 export async function escposBuildRasterBytes(
   doc: PaperLine[] | null | undefined,
   options: EndingOptions & { paperWidth?: unknown; font?: unknown } = {},
 ): Promise<{ bytes: Uint8Array; cols: number; dots: number; rows: number }> {
-  // The caller has just finished a sale, and its task is long enough.
+  // Start a new task. The caller has just finished a sale, and its own task has already
+  // blocked the page for a while.
   await waitForNextTask();
   await _rsEnsureFont();
   const yieldToInput = createInputYield();
@@ -48,7 +52,7 @@ export async function escposBuildRasterBytes(
       parts.push(item.raw);
     } else if ('qr' in item) {
       addBands();
-      // The longest step of all gets a slice of its own.
+      // Drawing a QR code is the longest step, so it starts in a new task.
       await waitForNextTask();
       try {
         addBands(drawQrCode(item.qr, geometry));

@@ -8,7 +8,10 @@ const SAMPLE_TEXT = 'АқҒ₸1';
 
 let _rsFontPromise: Promise<void> | undefined;
 
-/** Another font would not fit the cells, and may lack the Kazakh letters. After a failure the next receipt tries again. */
+/**
+ * Loads the font of the papers, or throws. Letters of another font would not fit into their cells, and Kazakh
+ * letters may be missing. After a failure the next paper tries again.
+ */
 export function _rsEnsureFont(): Promise<void> {
   _rsFontPromise ??= loadFont().catch(() => {
     _rsFontPromise = undefined;
@@ -24,6 +27,6 @@ async function loadFont(): Promise<void> {
   const loadedFaces = await Promise.all(
     [400, 700].map((weight) => document.fonts.load(`${weight} 20px ${FONT_FAMILY}`, SAMPLE_TEXT)),
   );
-  // Not `fonts.check`: it says yes for a family that doesn't exist.
+  // `document.fonts.check` doesn't help here: it returns true for a font that doesn't exist.
   if (loadedFaces.some((faces) => faces.length === 0)) throw new Error('No such face');
 }

@@ -1,20 +1,25 @@
-/** Lines as rows of dots: eight to a byte, the leftmost in the highest bit, 1 is black. */
+/** Paints lines as rows of dots. A byte has eight dots, the leftmost one in the highest bit. 1 is black. */
 import { splitIntoCharacters } from '../../../../../receipts/wrap.ts';
 import type { Stripe, TextLine } from './block-layout.ts';
 import { FONT_FAMILY } from './font.ts';
 import type { Geometry } from './geometry.ts';
 
-/** The head has no grey. A little above the middle, so that thin strokes stay. */
+/**
+ * The printer has no grey: darker pixels become black. The limit is above the middle, to keep thin strokes.
+ */
 const BLACK_THRESHOLD = 150;
 const DRAWING_FAILED_TEXT = 'не удалось нарисовать чек';
 
-/** One line at a time on one small surface: no receipt is too long for it, and keys get through in between. */
+/**
+ * Paints one line at a time on a small canvas. So a paper can have any length, and the page can handle keys
+ * between two lines.
+ */
 export function createPainter({ dots, stride, cols, left, cell, size, lineHeight }: Geometry) {
   const canvas = Object.assign(document.createElement('canvas'), { width: dots, height: 2 * lineHeight });
   const context = canvas.getContext('2d', { willReadFrequently: true })!;
   if (!context) throw new Error(DRAWING_FAILED_TEXT);
 
-  /** Each letter in its own cell of whole dots, so that no fraction builds up along the line. */
+  /** Each letter has a cell of whole dots. Otherwise small fractions would add up along the line. */
   function writeText({ s, bold, align, sx, sy }: TextLine, baseline: number): void {
     const columnCount = Math.floor(cols / sx);
     const letters = splitIntoCharacters(s).slice(0, columnCount);
@@ -36,7 +41,8 @@ export function createPainter({ dots, stride, cols, left, cell, size, lineHeight
     writeText(line, size * line.sy);
     if (line.caption) writeText({ s: line.caption, bold: line.bold, sx: 1, sy: 1 }, size * line.sy);
     const { data } = context.getImageData(0, 0, dots, height);
-    // A surface that was not made reads back transparent, and would print as a black strip.
+    // If the browser could not create the canvas, its pixels are transparent, and would
+    // be printed as a black bar.
     if (data.length < dots * height * 4 || data[3] !== 255) throw new Error(DRAWING_FAILED_TEXT);
     return toBlackDots(data);
   }

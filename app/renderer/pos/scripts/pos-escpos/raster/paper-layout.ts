@@ -1,6 +1,7 @@
 /**
- * The till's own papers say what each line is, and dots can show that: thin lines divide, heavy ones enclose the sum
- * that matters, and the largest words say what the paper is for.
+ * Lays out a paper that is drawn as a picture. In the till's own papers each line has a role (`as`), for
+ * example "total". Thin lines separate the parts, thick lines enclose the most important sum, and the largest
+ * words say what kind of paper it is.
  */
 import { replaceControlCharacters } from '../../../../../printing/escpos/text-encoding.ts';
 import { doubleSize, type LineRole, type PaperLine, type TextBlock } from '../../../../../receipts/blocks.ts';
@@ -15,7 +16,7 @@ type Row = Extract<PaperLine, { t: 'row' }>;
 
 export function _rsLayout(doc: PaperLine[], cols: number): LayoutItem[] {
   const lines = doc.filter(Boolean);
-  // The operator's receipt keeps the look that the operator gave it.
+  // A receipt from the fiscal operator keeps the operator's layout.
   const hasRoles = lines.some(({ as }) => as) && !lines.some(({ t }) => t === 'lines');
   return hasRoles
     ? mergeStripes(layOutByRole(lines, cols))
@@ -35,7 +36,7 @@ function layOutByRole(lines: PaperLine[], cols: number): LayoutItem[] {
     if (row.as === 'expected') return [HEAVY_LINE, ...layOutBlock(row, cols)];
     if (row.as === 'counted' && hasRole('difference')) return layOutLargeAmount(row, cols);
     if (row.as === 'counted' || row.as === 'difference') return [...layOutLargeAmount(row, cols), HEAVY_LINE];
-    // Nobody must take a refund for a sale in the drawer at night.
+    // A refund has a large title, so that nobody mistakes it for a sale when the drawer is counted.
     if (row.as === 'title') return [GAP, ...(isRefund ? layOutLargeRow(row, cols) : layOutBlock(row, cols))];
     return layOutBlock(row, cols);
   }
@@ -82,7 +83,10 @@ function layOutLargeAmount(row: Row, cols: number): LayoutItem[] {
   return [...layOutBlock({ t: 'text', v: l, bold: true }, cols), largeText(r, 'right')];
 }
 
-/** The narrowest width at which the text needs no more lines and no word is cut: so none stands alone. */
+/**
+ * Returns the smallest width that needs no extra line and cuts no word. So no single word
+ * stands alone on the last line.
+ */
 function balancedWidth(text: string, cols: number): number {
   const count = _rsWrap(text, cols).length;
   if (count === 1) return cols;
@@ -92,7 +96,7 @@ function balancedWidth(text: string, cols: number): number {
   return width;
 }
 
-/** Where two lines would meet, only the heavier is drawn. */
+/** If two bars would follow each other, only the thicker one is drawn. */
 function mergeStripes(items: LayoutItem[]): LayoutItem[] {
   const joined: LayoutItem[] = [];
   for (const item of items) {

@@ -1,10 +1,13 @@
 import { createQrCode } from '../../../../../receipts/qr.ts';
 import type { Geometry } from './geometry.ts';
 
-/** Modules of white on every side. */
+/** The white border around the code, in modules (the small squares of the code). */
 const QUIET_ZONE = 4;
 
-/** The code as rows of dots: a printer in its Chinese mode skips the command for it. Throws where none fits. */
+/**
+ * Draws a QR code as rows of dots, because a printer in its Chinese mode ignores the command for QR codes.
+ * Throws if the code doesn't fit on the paper.
+ */
 export function drawQrCode(data: string, { dots, stride }: Geometry): Uint8Array {
   const code = createQrCode(data);
   const count = code.getModuleCount();

@@ -1,6 +1,6 @@
 const MAX_TASK_MS = 4;
 
-/** A timer would wait 4 ms, and a second in a window that is covered. */
+/** Faster than a timer, which would wait 4 ms, or even a second while the window is covered. */
 export function waitForNextTask(): Promise<unknown> {
   const { port1, port2 } = new MessageChannel();
   return new Promise((resolve) => {
@@ -9,7 +9,10 @@ export function waitForNextTask(): Promise<unknown> {
   }).finally(() => port1.close());
 }
 
-/** The next customer's goods are scanned while a receipt is drawn. Await the result between two steps of the work. */
+/**
+ * Returns a function to await between two steps of long work. It lets the page handle keys, because the next
+ * customer's goods are scanned while a receipt is drawn.
+ */
 export function createInputYield(): () => Promise<void> {
   let taskStart = performance.now();
   return async () => {

@@ -3,7 +3,7 @@ import { fetchSiteJson, setFieldValue } from './fields.ts';
 
 export const randomInteger = (least: number, count: number) => least + Math.floor(Math.random() * count);
 
-/** Seven digits, so that it is never taken for a scales number. */
+/** The code has seven digits, so it is never mistaken for a scales number. */
 export const createRandomCode = () => String(randomInteger(1_000_000, 9_000_000));
 
 export async function fetchNextScalesNumber(): Promise<string> {

@@ -1,4 +1,4 @@
-/** The window's markup is the site's, and may lack any field. */
+/** The fields of the new-product window. The site provides its markup, and any field may be missing. */
 
 export function findField(name: string): HTMLInputElement | null {
   return document.getElementById(`new-product-${name}`) as HTMLInputElement | null;
@@ -16,7 +16,7 @@ export function setFieldValue(field: HTMLElement | null, value: string | number)
   if (field) (field as HTMLInputElement).value = String(value);
 }
 
-/** The answer's JSON, whatever its status. Rejects when there is none. */
+/** Returns the JSON of the answer, also for an error status. Rejects if the answer has no JSON. */
 export async function fetchSiteJson<Answer>(path: string): Promise<Answer> {
   return (await fetch(path, { credentials: 'same-origin' })).json();
 }

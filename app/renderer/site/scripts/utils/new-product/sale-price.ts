@@ -1,6 +1,6 @@
 const PRICE_STEP = 5n;
 
-/** A positive number as the decimal fraction that it was typed as: 10.5 is 105 over 10. */
+/** Turns a positive number into the fraction that was typed: 10.5 becomes 105 / 10. */
 function toFraction(number: number): [bigint, bigint] {
   const [mantissa = '', exponent] = number.toExponential().split('e');
   const digits = mantissa.replace('.', '');
@@ -9,8 +9,8 @@ function toFraction(number: number): [bigint, bigint] {
 }
 
 /**
- * Purchase price plus markup, up to the next 5 tenge; null unless both are above 0. In whole numbers, because
- * in binary fractions 100 plus 10 % is a hair over 110, and would become 115.
+ * Purchase price plus markup, rounded up to the next 5 tenge. Null unless both are above 0. It calculates
+ * with whole numbers: with binary fractions, 100 plus 10 % is slightly more than 110, and would become 115.
  */
 export function calculateSalePrice(purchase: number, markup: number): number | null {
   if (![purchase, markup].every((number) => number > 0 && Number.isFinite(number))) return null;

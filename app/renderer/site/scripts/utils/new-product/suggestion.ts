@@ -14,7 +14,8 @@ export async function checkGlobalProductSuggestion(barcode?: string | null): Pro
     const answer = await fetchSiteJson<{ found?: boolean; suggestion?: Suggestion }>(
       `/api/products/global-suggest/${encodeURIComponent(barcode)}`,
     );
-    // A scan asks at each of its last digits, and the answers may overtake each other.
+    // During a scan this function is called for each of the last digits. Only the answer
+    // for the latest one counts.
     if (lookup !== lastLookup) return;
     const suggestion = (answer.found && answer.suggestion) || null;
     const banner = byId(BANNER_ID);
@@ -40,7 +41,7 @@ export function applyGlobalSuggestion(): void {
   showToast('Данные подставлены из глобальной базы', 'success');
 }
 
-/** Lists spell a unit with its point or without. */
+/** A list may contain a unit with its point ("кг.") or without ("кг"). */
 function selectUnit(unit: string): void {
   const options = [...(findList('unit')?.options ?? [])];
   const match = options.find(({ value }) => value.replace('.', '') === unit.replace('.', ''));

@@ -1,4 +1,6 @@
-/** Goods sold by weight get a barcode that the scales can print; the supplier's one stays as an extra code. */
+/**
+ * Goods sold by weight get a barcode that the scales can print. The supplier's barcode becomes an extra code.
+ */
 
 import { showToast } from '../toasts.ts';
 import { fetchNextScalesNumber, randomInteger } from './codes.ts';
@@ -24,7 +26,7 @@ export async function onModalUnitChange(): Promise<void> {
   }
 
   const { number, isGuess } = await findScalesNumber();
-  // An answer that comes after the unit was changed again, or the window closed, is for nobody.
+  // Ignore the answer if the unit was changed again or the window was closed in the meantime.
   if (!number || change !== lastChange || !barcodeField.isConnected) return;
   const barcode = `276${number.padStart(4, '0')}`;
   setFieldValue(findField('scales-number'), number);

@@ -1,4 +1,7 @@
-/** The page puts the window in and saves the product (`submitAddProduct`); what happens in between is here. */
+/**
+ * The window for a new product. The page itself adds it to the markup and saves the product
+ * (`submitAddProduct`).
+ */
 
 import { callPageFunction } from '../../../lib/page-function.ts';
 import { initModalAdditionalCodes } from './extra-codes.ts';
@@ -16,7 +19,7 @@ export function initAddProductModal(): void {
   if (fieldNumber('markup') > 0) setTimeout(calculateNewProductSalePrice, 100);
 }
 
-/** In fields only: on a button, Enter means that button. */
+/** Only in fields, because Enter on a button presses that button. */
 function submitOnEnter(event: KeyboardEvent): void {
   const target = event.target as Element;
   if (event.key !== 'Enter' || target === findField('additional-code-input')) return;
