@@ -1,4 +1,7 @@
-/** The date bar of the online page. The search outlives a change of the day: goods are looked for day after day. */
+/**
+ * The date bar of the online page. The text in the search field stays when the day changes, because cashiers
+ * look for the same goods in one day after the other.
+ */
 import { findById, setShown, setText } from '../../lib/dom.ts';
 import { loadSalesHistory } from './load-list.ts';
 import { _historyFormatDateRu, _historyTodayStr, dayAfter } from './texts.ts';
@@ -26,7 +29,8 @@ function chooseDay(day: string | null): void {
 export function historyDatePickerOpen(): void {
   const field = findById<HTMLInputElement>('historyDateInput');
   if (!field) return;
-  // Picking the day that the field holds is no change: with today in it, the whole of today could not be chosen.
+  // For the current shift the field is empty. The browser reports only a changed day: if the field contained
+  // today, the cashier could not choose today.
   field.value = historySelectedDate ?? '';
   field.max = _historyTodayStr();
   try {

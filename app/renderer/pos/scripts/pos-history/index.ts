@@ -1,4 +1,4 @@
-/** Past sales and repayments: their list, and the card of the chosen one. */
+/** The history: a list of past sales and repayments, and the details of the chosen one. */
 import './state.ts';
 import { watchHeadChips } from './card/head-chips.ts';
 

@@ -1,4 +1,4 @@
-/** What stands under the list: the sum of a chosen day, and the pages. */
+/** The part below the list: the sum of a chosen day, and the page numbers. */
 import { makeElement } from '../../../lib/elements.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 import { findById, setShown } from '../../lib/dom.ts';

@@ -12,7 +12,10 @@ const makeSpan = (className: string, ...content: SpanContent[]) =>
 
 const makeTitledSpan = (className: string, title: string) => makeElement('span', { className, title });
 
-/** Among the server's rows a local one shows its time and that it is not fiscal; in this computer's list, its day. */
+/**
+ * In a list from the server, a local sale shows its time, and that it was not sent to the fiscal operator. In
+ * the local list it shows the day and the time.
+ */
 export function makeHistoryRow(row: HistoryRow, isServerList: boolean): HTMLElement {
   if (row.type === 'debt_payment') return makeRepaymentRow(row);
   const isUnsent = row._offline && !offlineSalesCache[row._cacheIndex!]?.synced;
@@ -40,7 +43,10 @@ export function makeHistoryRow(row: HistoryRow, isServerList: boolean): HTMLElem
   return element;
 }
 
-/** Only the last digits tell the long numbers of an outage apart: they need the room of the word. */
+/**
+ * Offline sales have long numbers that differ in the last digits. The word "Чек" is
+ * left out, so that they fit.
+ */
 function receiptNumberText({ receipt_number }: HistoryRow): string {
   const number = String(receipt_number ?? '');
   return number.startsWith('OFF-') ? `№${number}` : `Чек №${number}`;

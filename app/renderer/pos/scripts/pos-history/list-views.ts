@@ -1,4 +1,7 @@
-/** One page of the list from each of its sources. Nothing here touches the page: only the newest load may. */
+/**
+ * Loads one page of the list: from the server, from the local database, or from both. It draws nothing,
+ * because only the latest load may change the screen.
+ */
 import type { RefundRecord } from '../../../../records/sale.ts';
 import { findRefundIn, readLocalRefunds, withoutFiscalSuffix } from '../../lib/local-refunds.ts';
 import { type Answer, askServer } from '../../lib/server.ts';
@@ -12,23 +15,23 @@ import type { HistoryRow, LocalSaleRow } from './records.ts';
 import { _historyFormatDateRu, _historyTodayStr } from './texts.ts';
 
 const historyPageSize = 20;
-/** A shift of many hundred receipts takes the server more than the usual second. */
+/** For a shift with many hundred receipts, the server needs more than the usual second. */
 const LIST_TIMEOUT_MS = 15_000;
 
 export interface ListRequest {
   page: number;
-  /** Null: the current shift. */
+  /** Null for the current shift. */
   day: string | null;
   query: string;
 }
 
 export interface ListView {
   rows: HistoryRow[];
-  /** What stands there without rows. */
+  /** The text for an empty list. */
   emptyText: string;
-  /** What the local rows point into. */
+  /** The sales to which the local rows refer with `_cacheIndex`. */
   localSales?: LocalSaleRow[];
-  /** Without it the rows are this computer's newest, in one list. */
+  /** Missing for the list from the local database, which has no pages. */
   paging?: { page: number; pages: number; count: number; amount: number };
 }
 
@@ -41,7 +44,7 @@ interface ServerList {
   total_amount: number;
 }
 
-/** Throws when the host does. */
+/** Throws if the host does. */
 export async function loadLocalView({ query }: ListRequest): Promise<ListView> {
   const [{ sales }, refunds] = await Promise.all([_fetchLocalSalesHistory(query), readLocalRefunds()]);
   const localSales = withRefundMarks(sales, refunds);
@@ -49,7 +52,7 @@ export async function loadLocalView({ query }: ListRequest): Promise<ListView> {
   return { rows: localSales.map(_normalizeOfflineHistoryRow), localSales, emptyText };
 }
 
-/** Unsent sales take the first places of the whole list, and the server's rows follow. Throws at any failure. */
+/** The whole list begins with the unsent sales, and the server's sales follow. Throws after any failure. */
 export async function loadMergedView({ page, query }: ListRequest): Promise<ListView> {
   const [unsent, refunds] = await Promise.all([readUnsentSales(query), readLocalRefunds()]);
   const localSales = withRefundMarks(unsent, refunds);
@@ -58,11 +61,11 @@ export async function loadMergedView({ page, query }: ListRequest): Promise<List
     .slice(start, start + historyPageSize)
     .map((row, at) => _normalizeOfflineHistoryRow(row, start + at));
   const serverRowCount = historyPageSize - localRows.length;
-  // A page of local rows alone still needs the server's totals.
+  // At least one row is requested, because even a page with only local sales needs the server's totals.
   const sliceParameters = `offset=${Math.max(0, start - localSales.length)}&page_size=${Math.max(1, serverRowCount)}`;
   const answer = await requestServerList(sliceParameters, null, query);
   const serverRows = toServerRows(answer, refunds).slice(0, serverRowCount);
-  // It has reached the server, and is only not marked here yet.
+  // The server already has this sale, but the till has not marked it as sent yet.
   const operationIdOf = (row: HistoryRow) => withoutFiscalSuffix(row.operation_id ?? '');
   const isOnServerList = (localRow: HistoryRow) =>
     operationIdOf(localRow) && serverRows.some((row) => operationIdOf(row) === operationIdOf(localRow));
@@ -84,7 +87,7 @@ export async function loadMergedView({ page, query }: ListRequest): Promise<List
   };
 }
 
-/** Throws when no answer comes. */
+/** Throws if no answer comes. */
 export async function loadServerView({ page, day, query }: ListRequest): Promise<ListView> {
   const [answer, refunds] = await Promise.all([
     requestServerList(`page=${page}&page_size=${historyPageSize}`, day, query),
@@ -113,7 +116,7 @@ async function requestServerList(
   chosenDay: string | null,
   query: string,
 ): Promise<Answer<ServerList>> {
-  // What comes back was often bought in an earlier shift of the same day.
+  // A search covers the whole day: returned goods were often bought in an earlier shift of the same day.
   const day = chosenDay ?? (query ? _historyTodayStr() : null);
   const parameters = [
     sliceParameters,

@@ -1,4 +1,4 @@
-/** Fills the list: from the server, from this computer, or from both. */
+/** Fills the list from the server, from the local database, or from both. */
 import { makeElement } from '../../../lib/elements.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
@@ -16,7 +16,7 @@ import { setListContent, showRows } from './sale-list.ts';
 
 const startListLoad = createLatestTracker();
 
-/** Never throws. */
+/** Never rejects. */
 export async function loadSalesHistory(page = 1): Promise<void> {
   const isLatestLoad = startListLoad();
   const request = { page, day: historySelectedDate, query: historySearchQuery };

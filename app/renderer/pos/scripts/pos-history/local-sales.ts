@@ -1,15 +1,15 @@
-/** The sales that lie on this computer. A call of the host that fails reaches the caller. */
+/** Reads sales from the local database. If a request to the host fails, the caller gets the error. */
 import { formatClockTime } from '../../lib/format.ts';
 import type { SaleIds } from '../../lib/local-refunds.ts';
 import type { HistoryRow, LocalSaleRow } from './records.ts';
 import { _histTs } from './texts.ts';
 
 const LOCAL_HISTORY_SHOW = 50;
-/** A short number matches nearly every receipt. */
+/** A search shows more rows, because a short number matches nearly every receipt. */
 const LOCAL_HISTORY_SEARCH_SHOW = 200;
 const LOCAL_HISTORY_FETCH = 2000;
 const MAX_UNSENT_MATCHES = 500;
-/** 3.0.7: before it the database ordered its times as texts, and a fresh sale could stand far down. */
+/** Version 3.0.7. Older hosts sorted times as texts, so a new sale could be far down in the list. */
 const SORTS_BY_TIME_SINCE_VERSION = 3_000_007;
 
 type SalesAnswer = { success?: boolean; sales?: unknown[] } | undefined;
@@ -52,7 +52,10 @@ export async function _fetchLocalSalesHistory(
   };
 }
 
-/** The list's rows come without their lines, unless the host is an older one. Null: the sale is not there. */
+/**
+ * The rows of the list have no lines, except from an older host. So the whole sale is loaded here.
+ * Null if it can't be found.
+ */
 export async function readWholeSale(row: LocalSaleRow): Promise<LocalSaleRow | null> {
   const read = window.DesktopBridge?.getOfflineSale;
   if (!read) return row;
@@ -65,7 +68,7 @@ async function readNewestSales(): Promise<SalesAnswer> {
   return window.DesktopBridge!.getOfflineSalesHistory!(count);
 }
 
-/** An older host finds goods alone: the numbers are looked for here. */
+/** An older host searches only by goods, so receipt numbers are searched here. */
 async function searchOnOldHost(query: string): Promise<SalesAnswer> {
   const host = window.DesktopBridge!;
   const [byProduct, all] = await Promise.all([
@@ -84,7 +87,7 @@ async function searchOnOldHost(query: string): Promise<SalesAnswer> {
   return { success: byProduct?.success || all?.success, sales: [...found.values()] };
 }
 
-/** The sales that stand on no list of the server yet, newest first. */
+/** The sales that the server doesn't have yet, newest first. */
 export async function readUnsentSales(query: string): Promise<LocalSaleRow[]> {
   const host = window.DesktopBridge!;
   if (query) {

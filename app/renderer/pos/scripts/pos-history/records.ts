@@ -1,4 +1,4 @@
-/** What the history reads. The server may leave out any field. */
+/** Types of the data that the history reads. The server may leave out any field. */
 
 import type { LoyaltyReceiptInfo } from '../../../../receipts/loyalty.ts';
 import type { PaperSale } from '../../../../receipts/sale.ts';
@@ -6,7 +6,7 @@ import type { ChosenComponent } from '../../../../records/product.ts';
 import type { SaleItem } from '../../../../records/sale.ts';
 import type { SaleTerminalFields } from '../../../../records/terminal.ts';
 
-/** A sale made on this computer, or its copy of one that the server has. */
+/** A sale in the local database. It was made on this till, or it is a copy of a sale from the server. */
 export interface LocalSaleRow extends SaleTerminalFields {
   id: number;
   receipt_number: string;
@@ -30,12 +30,12 @@ export interface LocalSaleRow extends SaleTerminalFields {
   _hasLocalRefund?: boolean;
 }
 
-/** A row of the list: a sale of the server, a repaid debt, or a sale of this computer (`_offline`). */
+/** A row of the list: a sale from the server, a repayment, or a sale from the local database (`_offline`). */
 export interface HistoryRow {
   type?: string;
   id: number;
   receipt_number?: string;
-  /** The server's ready text. */
+  /** A text that the server has already formatted. */
   created_at?: string;
   created_at_ts?: number;
   created_at_display?: string;
@@ -53,7 +53,7 @@ export interface HistoryRow {
   is_fix?: boolean;
   _offline?: boolean;
   _ts?: number;
-  /** Its place in `offlineSalesCache`. */
+  /** The index in `offlineSalesCache`. */
   _cacheIndex?: number;
 }
 
@@ -80,13 +80,13 @@ export interface HistoryLoyalty extends LoyaltyReceiptInfo {
   estimated?: boolean;
 }
 
-/** The sale on the card. One of this computer has no `sale_id`, and nothing fiscal. */
+/** The sale in the details. A sale from the local database has no `sale_id` and no fiscal data. */
 export interface HistorySale extends PaperSale {
   receipt_number?: string;
   items?: HistoryLine[];
   loyalty?: HistoryLoyalty | null;
   bank_name?: string | null;
-  /** Of this computer's copy alone. */
+  /** Only in sales from the local database. */
   bank_account_id?: number;
   customer_name?: string | null;
   debt_amount?: number;
@@ -112,14 +112,14 @@ export interface HistoryDebtPayment {
   total_amount?: number;
   customer_name?: string;
   cashier_name?: string;
-  /** The receipts that the money covered; an entry without one has a free text. */
+  /** The receipts that were paid with this money. An entry without a receipt has a free text. */
   payments?: { receipt_number?: string | null; comment?: string | null; amount?: number }[];
   can_cancel?: boolean;
-  /** Cancelled, or replaced by one with another method. */
+  /** Cancelled, or replaced by a repayment with another payment method. */
   cancelled?: boolean;
-  /** Itself the cancellation of another one. */
+  /** This entry cancels another repayment. */
   is_cancel?: boolean;
-  /** Itself the replacement of another one. */
+  /** This entry replaces another repayment. */
   is_fix?: boolean;
   cancel_info?: { kind?: string; new_method?: string; comment?: string } | null;
   original_info?: { created_at?: string; payment_method?: string } | null;

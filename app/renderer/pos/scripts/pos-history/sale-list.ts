@@ -1,9 +1,11 @@
-/** A search brings two hundred rows, of which a dozen are seen: the others are made as the cashier scrolls to them. */
+/**
+ * A search finds up to 200 rows, but only a dozen are visible. The others are made when the cashier scrolls.
+ */
 import { findById } from '../../lib/dom.ts';
 import { makeHistoryRow } from './list-rows.ts';
 import type { HistoryRow } from './records.ts';
 
-/** A page of the server comes in one go. */
+/** As many as a page from the server has. */
 const ROWS_AT_ONCE = 20;
 
 let lastRowObserver: IntersectionObserver | undefined;
@@ -23,7 +25,8 @@ export function showRows(rows: HistoryRow[], isServerList: boolean): void {
     if (list.childElementCount < rows.length) lastRowObserver?.observe(list.lastElementChild!);
   };
   setListContent();
-  // An empty list costs nothing to lay out, which scrolling asks for.
+  // Scroll while the list is empty. Scrolling makes the browser lay out the list, and an
+  // empty one takes no time.
   list.scrollTo(0, 0);
   lastRowObserver = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && addRows(), {
     root: list,

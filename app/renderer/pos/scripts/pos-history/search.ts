@@ -5,7 +5,7 @@ import { loadSalesHistory } from './load-list.ts';
 
 const FIELD_ID = 'historySearchInput';
 const SEARCH_DELAY_MS = 350;
-/** So many keys at this speed are no hand's. */
+/** This many keys at this speed come from a scanner, not from a person. */
 const SCAN_LIMITS = { shortest: 6, mostMsPerKey: 50 };
 
 let _historySearchTimer: ReturnType<typeof setTimeout> | undefined;
@@ -34,17 +34,21 @@ export function onHistorySearchKeydown(event: KeyboardEvent): void {
   if (event.key !== 'Enter') return;
   event.preventDefault();
   event.stopPropagation();
-  // With the cursor in the field a code would join the last one.
+  // If the cursor is in the field, a scanned code is added to the old text. So search
+  // only for the scanned keys.
   const { text, textByKeyPosition, perKey } = keyRun();
   const typedText = searchField()?.value ?? '';
   const isScan =
     text.length >= SCAN_LIMITS.shortest && perKey <= SCAN_LIMITS.mostMsPerKey && typedText.includes(text);
   findReceipt(isScan ? (/^\d+$/.test(textByKeyPosition) ? textByKeyPosition : text) : typedText, true);
-  // A slow scanner types like a hand: its next code takes the place of this one, too.
+  // A slow scanner looks like a person. With the text selected, its next code replaces this one, too.
   searchField()?.select();
 }
 
-/** Keys that end without Enter are the beginning of a word: the rest of it goes straight into the field. */
+/**
+ * Searches for a scanned code. Without an Enter at its end (`isFinished` is false) the keys are the beginning
+ * of a typed word, so the field gets the focus for the rest of it.
+ */
 export function findReceipt(code: string, isFinished: boolean): void {
   setSearchText(barcodeFromMarkCode(code));
   if (isFinished) _applyHistorySearch();
@@ -65,7 +69,9 @@ export function clearHistorySearch(): void {
   if (historySearchQuery) _applyHistorySearch();
 }
 
-/** The search ends here. The on-screen keyboard types its text once more as it closes, which would load anew. */
+/**
+ * Closes the on-screen keyboard. It enters its text again while it closes, so the new search must be stopped.
+ */
 export function endSearchInput(): void {
   if (hasOnScreenKeyboard()) window.closeVirtualKeyboard?.();
   clearTimeout(_historySearchTimer);

@@ -1,4 +1,4 @@
-/** First values of the shared variables that this script owns. */
+/** The first values of the shared variables that belong to this script. */
 Object.assign(globalThis, {
   historyCurrentPage: 1,
   historyTotalPages: 1,

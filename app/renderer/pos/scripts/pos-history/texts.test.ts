@@ -5,12 +5,12 @@ import { dayAfter, getCheckSuffix } from './texts.ts';
 vi.stubGlobal('window', {});
 const withPlainSpaces = (text: string) => text.replaceAll('\u00a0', ' ');
 
-test('receipts are counted in Russian, and days over the end of a year', () => {
+test('the word "чек" gets its Russian ending, and the day before 1 January is in the old year', () => {
   expect([1, 3, 5, 12, 20, 21, 111].map(getCheckSuffix)).toEqual(['', 'а', 'ов', 'ов', 'ов', '', 'ов']);
   expect(dayAfter('2027-01-01', -1)).toBe('2026-12-31');
 });
 
-test('a discount is told as a share, or by its parts where a member has some', () => {
+test('a discount is shown as a percentage, but for a member in its parts', () => {
   const member = {
     name: 'Айгүл',
     discount_percent: 2.5,
@@ -35,7 +35,7 @@ test.each([
   [{ refund_cash_amount: 800, refund_method: 'mixed' }, 'наличными'],
   [{ refund_cash_amount: 300, refund_card_amount: 500, bank_name_left: 'Дала' }, 'картой'],
   [{ refund_method: 'card' }, 'картой'],
-])('the refund %o went back: %s', (sale, way) => {
+])('the text about the refund %o ends with "%s"', (sale, way) => {
   const text = refundText({ refund_id: 3, refund_date: '26.12', refund_amount: 800, ...sale });
   expect(withPlainSpaces(text)).toBe(`Возврат #3 от 26.12 на 800 ₸ (${way})`);
 });
@@ -51,6 +51,6 @@ test.each([
     ['Это отмена погашения', 'Погашение от 11:22'],
   ],
   [{}, null],
-])('the repayment %o bears the note %o', (repayment, note) => {
+])('the repayment %o has the note %o', (repayment, note) => {
   expect(repaymentNote({ id: 1, payment_method: 'cash', ...repayment })).toEqual(note);
 });

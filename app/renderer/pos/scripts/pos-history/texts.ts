@@ -15,12 +15,12 @@ export function getPaymentText(method?: string | null): string {
   return METHODS.get(method ?? '') ?? method ?? '';
 }
 
-/** The list names the ways in which a sale is paid, and no others. */
+/** The text for a row of the list. "bank" has none, because it is not a payment method of sales. */
 export function getPaymentIcon(method?: string | null): string {
   return (method !== 'bank' && METHODS.get(method ?? '')) || '';
 }
 
-/** The ending of "чек" after this count. */
+/** The ending of "чек" after this number. */
 export const getCheckSuffix = (count: number) => pluralForm(count, '', 'а', 'ов');
 
 export function _historyTodayStr(): string {
@@ -41,7 +41,7 @@ export function _historyFormatDateRu(day: string): string {
   return `${date} ${MONTHS[month! - 1]}`;
 }
 
-/** Times come in UTC and with an offset, so they can't be ordered as texts. */
+/** Some times are in UTC and others have an offset, so they can't be sorted as texts. */
 export function _histTs(iso?: string | null): number {
   return Date.parse(iso ?? '') || 0;
 }

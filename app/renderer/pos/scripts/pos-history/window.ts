@@ -13,7 +13,7 @@ import { endSearchInput, findReceipt, setSearchText } from './search.ts';
 
 defineWindow('historyModal', { close: closeHistoryModal, scan: findReceipt, serial: findReceipt });
 
-// A chosen receipt needs the room of the on-screen keyboard.
+// The details of a chosen receipt need the space of the on-screen keyboard, so it is closed.
 findById('historyList')?.addEventListener('click', ({ target }) => {
   if (target instanceof Element && target.closest('.history-row')) endSearchInput();
 });
@@ -26,7 +26,7 @@ export async function showHistoryModal(): Promise<void> {
   _historyUpdateDateUI();
   setSearchText('');
   showDateAndSearchBars();
-  // The last opening's rows would be laid out once more, only to be replaced.
+  // Remove the old rows before the window opens. Otherwise the browser would lay them out for nothing.
   setListContent();
   dropFocus();
   showWindow('historyModal');
@@ -50,7 +50,7 @@ export function hideHistoryDetails(): void {
 }
 
 function showDateAndSearchBars(): void {
-  // Only the server knows other days.
+  // Other days can be loaded only from the server.
   setShown('historyDateBar', !isDesktop() || isOnline);
   setShown('historySearchBar', true);
 }

@@ -1,4 +1,4 @@
-/** The way out of the sale screen. The shift stays open; the cart would be lost, so the page asks first. */
+/** Leaves the sale screen. The shift stays open. The receipt would be lost, so the cashier is asked first. */
 
 import { isDesktop } from '../../lib/context.ts';
 import { findById, setShown, setText } from '../../lib/dom.ts';
@@ -9,12 +9,15 @@ import { showWindow } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
-/** After that the cashier wonders whether her touch was felt. */
+/** If parking takes longer, a notice appears. Otherwise it looks as if the till had not noticed the touch. */
 const SLOW_PARKING_MS = 700;
 
 defineWindow('exitConfirmModal', { close: closeExitConfirm });
 
-/** The browser's own Back, Reload and × ask as well. Our ways out have asked already, and take this off. */
+/**
+ * In an ordinary browser, its own buttons (Back, Reload and ×) ask first, too. The till's buttons have
+ * already asked, so they remove this handler.
+ */
 if (!isDesktop()) {
   window.onbeforeunload = (event) => {
     if (cart.length > 0 || hasLeaveObstacle()) event.preventDefault();
@@ -23,7 +26,7 @@ if (!isDesktop()) {
 
 interface ExitQuestion {
   title: string;
-  /** What else follows from it. */
+  /** What else happens after the action. */
   consequence: string;
   confirmText: string;
   mayHold: boolean;
@@ -36,7 +39,7 @@ const EXIT_QUESTION: ExitQuestion = {
   mayHold: true,
 };
 
-/** What the cashier has been asked about. */
+/** What happens when the cashier confirms. */
 let confirmedAction: () => void = _doExitPos;
 
 export function askBeforeLosingReceipt(
@@ -58,13 +61,13 @@ export async function exitPos(): Promise<void> {
   else askBeforeLosingReceipt(EXIT_QUESTION, _doExitPos);
 }
 
-/** Leaves only when the whole cart could be put aside; else a notice has told why it could not. */
+/** Parks the receipt, then leaves. If parking fails, the page stays, and a notice has said why. */
 export async function exitConfirmHold(): Promise<void> {
   closeExitConfirm();
   if (await parkWholeCart()) confirmedAction();
 }
 
-/** Answers whether the page can go now without a loss. */
+/** Parks the receipt. Returns whether the page can now be left without losing anything. */
 export async function parkWholeCart(): Promise<boolean> {
   const timer = setTimeout(showToast, SLOW_PARKING_MS, 'Чек откладывается — дождитесь ответа', 'warning');
   try {

@@ -1,4 +1,7 @@
-/** Staying current: the extra functions with their two panels, updates of the program and the page, the way out. */
+/**
+ * The window of extra functions, the windows for the sync of products and sales, updates of the program and
+ * the page, and the exit.
+ */
 import { watchPageVersion } from './reload/watch-page.ts';
 import { startMinVersionCheck } from './update/check-min-version.ts';
 import { watchUpdates } from './update/update-notices.ts';

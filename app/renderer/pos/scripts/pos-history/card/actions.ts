@@ -1,4 +1,4 @@
-/** A second copy of the paper, and the late way to the fiscal operator. */
+/** Prints another copy of a paper, and sends a sale to the fiscal operator later. */
 import type { PaperRepayment } from '../../../../../receipts/repayment.ts';
 import { setShown } from '../../../lib/dom.ts';
 import { changeIdempotently } from '../../../lib/idempotent-change.ts';
@@ -9,7 +9,7 @@ import type { HistoryDebtPayment, HistorySale } from '../records.ts';
 import { showSendingToOfd } from './buttons.ts';
 import { setFiscalStatus } from './detail-rows.ts';
 
-/** The drawer stays shut. */
+/** Prints a copy. The cash drawer stays closed. */
 export function printCurrentHistoryReceipt(): void {
   if (currentDebtPaymentData) {
     if (window.printDebtPaymentReceipt)
@@ -19,19 +19,19 @@ export function printCurrentHistoryReceipt(): void {
   else showToast('Нет данных для печати', 'error');
 }
 
-/** A customer takes the paper for valid, whatever was put right since the first copy. */
+/** Adds whether the repayment was cancelled. Otherwise the customer would think that the copy is valid. */
 function toPaperRepayment(repayment: HistoryDebtPayment): PaperRepayment {
   const { customer_name, created_at, cashier_name, payment_method } = repayment;
   return {
     ...{ customer_name, created_at, cashier_name, payment_method },
     amount: repayment.total_amount,
     payments_detail: repayment.payments,
-    // A corrected one has its successor, which prints a paper of its own.
+    // A corrected repayment is `cancelled`, too. The repayment that replaces it has a paper of its own.
     is_cancelled: repayment.is_cancel || repayment.cancelled,
   };
 }
 
-/** The cashier may look at other receipts meanwhile, and come back. */
+/** Sales that are being sent to the fiscal operator. Meanwhile the cashier may look at other receipts. */
 const salesBeingFiscalized = new Set<number>();
 
 export const isBeingFiscalized = (saleId: number) => salesBeingFiscalized.has(saleId);
@@ -70,7 +70,7 @@ export async function sendToOfd(): Promise<void> {
   const { fiscal_number, fiscal_qr_url } = answer;
   currentHistorySaleData = { ...currentHistorySaleData, fiscal_number, fiscal_qr_url };
 
-  // The paper needs the whole fiscal block.
+  // Load the sale again, because its paper needs all fiscal data.
   const reloadReply = await askServer<{ sale: HistorySale }>(path, { timeoutMs: NO_TIMEOUT });
   if (reloadReply.failure)
     console.warn('Не удалось перезагрузить данные чека после фискализации:', reloadReply.failure);

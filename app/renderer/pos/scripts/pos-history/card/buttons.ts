@@ -1,4 +1,7 @@
-/** The keys under the card. A grey one says its reason when it is touched. */
+/**
+ * The buttons below the details of a sale. A disabled button shows the reason (its
+ * `title`) when it is touched.
+ */
 import { makeElement } from '../../../../lib/elements.ts';
 import { findById, setShown } from '../../../lib/dom.ts';
 import type { HistoryDebtPayment } from '../records.ts';

@@ -1,4 +1,6 @@
-/** The rows of the card. Every opening writes all of them, so that nothing of an earlier receipt stays. */
+/**
+ * The details of a sale. All rows are written each time, so that nothing of the previous sale stays there.
+ */
 import { makeElement } from '../../../../lib/elements.ts';
 import { amountOrZero, formatTenge, setAmount } from '../../../lib/amounts.ts';
 import { shopRules } from '../../../lib/context.ts';
@@ -40,7 +42,7 @@ export function drawSaleDetails(sale: HistorySale): void {
   renderHistoryLoyalty(sale.loyalty);
 }
 
-/** The fee as it was taken then, whatever the shop takes today. */
+/** Shows the fee that the customer has paid, not the shop's current fee. */
 function renderHistoryServiceFee(sale: HistorySale | null): void {
   const fee = amountOrZero(sale?.service_fee_amount);
   const name = sale?.service_fee_name || shopRules().service_fee_name || 'Обслуживание';
@@ -56,7 +58,9 @@ function renderHistoryLoyalty(loyalty?: HistoryLoyalty | null): void {
   setDetailRow('Loyalty', loyaltyText(loyalty));
 }
 
-/** Null for what the server can't register from here: a sale of this computer, or a repayment. */
+/**
+ * `sale` is null for a local sale and for a repayment: they can't be sent to the fiscal operator from here.
+ */
 export function drawFiscalState(sale: HistorySale | null): void {
   const hasOperator = ['webkassa', 'rekassa'].includes(shopRules().ofd_provider ?? '');
   const maySendToOfd = sale !== null && !sale.fiscal_number && hasOperator && sale.payment_method !== 'debt';

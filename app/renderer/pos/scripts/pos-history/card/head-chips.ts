@@ -1,4 +1,6 @@
-/** The chips in the card's head repeat two of its rows, whoever writes those. */
+/**
+ * The two labels at the top of the details repeat rows from below. They follow every change of these rows.
+ */
 import { findById } from '../../../lib/dom.ts';
 
 const WATCHED_IDS = ['historyDetailPayment', 'historyDetailOfdStatus', 'historyDetailOfdRow'];

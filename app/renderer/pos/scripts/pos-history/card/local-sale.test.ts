@@ -24,7 +24,7 @@ test.each<[string, object, [string, number][]]>([
       ['Карта · Алатау', 200],
     ],
   ],
-])('a sale of this computer that was paid %s goes back by the same ways', (_, row, ways) => {
+])('if a local sale was paid %s, its refund uses the same ways of payment', (_, row, ways) => {
   const sale = localSale(row as LocalSaleRow);
   expect(refundWays(sale, { total: 1500, fee: 0, ...getRefundSplit(1500, sale) })).toEqual(ways);
 });

@@ -1,9 +1,12 @@
-/** A sale of this computer in the form in which the server tells of its own. */
+/** Converts a sale from the local database to the form in which the server sends sales. */
 import { amountOrZero } from '../../../lib/amounts.ts';
 import { roundToHundredths } from '../../../lib/money.ts';
 import type { HistoryLine, HistoryLoyalty, HistorySale, LocalSaleRow } from '../records.ts';
 
-/** With its fee and its split: a refund gives back what was paid, each part by its own way. */
+/**
+ * Includes the fee and the parts of a mixed payment: a refund returns each part in the
+ * way in which it was paid.
+ */
 export function localSale(row: LocalSaleRow): HistorySale {
   const total = amountOrZero(row.total);
   const cash = Math.min(
@@ -36,7 +39,7 @@ export function localSale(row: LocalSaleRow): HistorySale {
   };
 }
 
-/** An account that has gone from the list was no cash drawer all the same. */
+/** A deleted account also gets a name. Without a name, its money would be refunded in cash. */
 function bankAccountName(id?: number): string | null {
   return id ? (window.bankAccounts?.find((account) => account.id === id)?.name ?? `счёт ${id}`) : null;
 }

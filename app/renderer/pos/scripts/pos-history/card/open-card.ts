@@ -1,4 +1,6 @@
-/** Opens a row of the list. Only the row that was chosen last fills the card, whichever answer comes last. */
+/**
+ * Shows the details of a row. Only the row that was chosen last is shown, in whatever order the answers come.
+ */
 import { findById, setShown } from '../../../lib/dom.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import {
@@ -25,7 +27,7 @@ const _HIST_REFUND_BANNER_TITLE = 'По этому чеку оформлен в�
 const startCardLoad = createLatestTracker();
 let cardSaleIds: SaleIds = {};
 
-/** All that the sale on the card is called, here and at the server. */
+/** The ids of the shown sale, on the till and on the server. */
 export function historySaleIds(): SaleIds {
   return cardSaleIds;
 }
@@ -39,7 +41,7 @@ export function hideCard(): void {
   setCardShown(false);
 }
 
-/** Until the chosen one is there, the earlier receipt's "Возврат" would pay for the wrong goods. */
+/** Disables the old details while new ones are loaded. Otherwise "Возврат" would refund the wrong sale. */
 function setCardInert(isInert: boolean): void {
   findById('historyDetails')?.toggleAttribute('inert', isInert);
 }
@@ -69,7 +71,7 @@ function setCurrentSale(id: number, sale: HistorySale, isLocal: boolean): void {
   drawSaleLines(currentSaleItems);
 }
 
-/** The list knows the sale's operation id, by which a refund of its twin on this computer is found. */
+/** The operation id comes from the list. By this id, a refund that was made on this till is found. */
 export async function showSaleDetails(saleId: number, operationId?: string | null): Promise<void> {
   const isChosen = startCardLoad();
   setCardInert(true);
@@ -143,7 +145,7 @@ export async function showDebtPaymentDetails(paymentId: number): Promise<void> {
   setCardShown(true);
 }
 
-/** The earlier receipt must not stay beside the mark of this row: "Возврат" would pay for the wrong one. */
+/** Hides the old details. Beside the newly marked row, their "Возврат" would refund the wrong sale. */
 function showOpenError(why: string): void {
   setCardShown(false);
   showToast(why, 'error');

@@ -13,12 +13,14 @@ const joinTexts = (parts: unknown[]) => parts.filter(Boolean).join(' · ');
 const formatBonuses = (amount: unknown) =>
   window.loyFmt?.(amountOrZero(amount)) ?? formatNumber(amountOrZero(amount));
 
-/** " 2,5%", or nothing. */
+/** " 2,5%", or empty. */
 export function percentText(percent: unknown): string {
   return amountOrZero(percent) > 0 ? ` ${String(amountOrZero(percent)).replace('.', ',')}%` : '';
 }
 
-/** With a member there is no share of the whole: his percent and his bonuses don't add up to one. */
+/**
+ * A member's discount is shown in its parts, because a percentage and bonuses don't add up to one percentage.
+ */
 export function historyDiscountText(
   total: number,
   discount: number,
@@ -81,7 +83,7 @@ function refundMethodText(sale: HistorySale): string {
   return card <= 0 && (cash > 0 || sale.refund_method === 'cash') ? 'наличными' : 'картой';
 }
 
-/** What has happened to a repayment, or what it has done to another one. */
+/** Says if a repayment was cancelled or corrected, or if it cancels or corrects another one. */
 export function repaymentNote(repayment: HistoryDebtPayment): [title: string, text: string] | null {
   const { cancel_info: cancel, original_info: original } = repayment;
   if (repayment.cancelled) {

@@ -1,6 +1,9 @@
 import { findById } from '../../../lib/dom.ts';
 
-/** A panel's line about the network, and its key, which needs the server and must not be at work. */
+/**
+ * Shows in a sync window whether the till is online. Its button is disabled while the
+ * till is offline or busy.
+ */
 export function showOnlineState(statusId: string, buttonId: string, online: boolean, isBusy: boolean): void {
   const status = findById(statusId);
   status?.replaceChildren(online ? 'Онлайн' : 'Оффлайн');

@@ -1,4 +1,4 @@
-/** How fresh this computer's catalogue is, and the key that fetches all of it anew. */
+/** The window that shows how old the local product list is. Its button downloads the whole list again. */
 import { isDesktop } from '../../../lib/context.ts';
 import { findById, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
@@ -66,7 +66,7 @@ export async function forceSyncProducts(): Promise<void> {
   try {
     const { success, error, count = 0 } = await host.syncProducts();
     if (!success) return showToast(error || 'Ошибка синхронизации', 'error');
-    // The catalogue comes without its stock.
+    // The product list doesn't contain the stock, so it is downloaded separately.
     const stock = await host.syncStock?.().catch(() => null);
     if (stock?.success) showToast(`Товары обновлены: ${count}\nОстатки актуализированы`);
     else showToast(`Товары обновлены: ${count}\nОстатки обновить не удалось`, 'warning');

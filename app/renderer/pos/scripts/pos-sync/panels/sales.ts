@@ -1,4 +1,4 @@
-/** The sales that wait on this computer, and why the server does not take some of them. */
+/** The window with the unsent sales, and the reasons why the server has not booked some of them. */
 import type { SyncResult } from '../../../../../records/result.ts';
 import type { UnsyncedSale } from '../../../../../records/sale.ts';
 import { makeElement } from '../../../../lib/elements.ts';
@@ -41,7 +41,7 @@ export async function loadSyncSalesData(): Promise<void> {
   try {
     showOnlineState('syncSalesLink', 'forceSyncSalesBtn', (await host.getOnlineStatus()).online, isUploading);
     const { success, error, sales = [], count = 0, set_aside = 0 } = await host.getUnsyncedSales();
-    // A queue that can't be read is not an empty one.
+    // If the queue can't be read, it must not look empty.
     if (success === false) throw new Error(error);
     setText('syncSalesCount', count);
     const emptyText = makeElement('p', { className: 'sync-empty' }, 'Нет продаж в очереди');

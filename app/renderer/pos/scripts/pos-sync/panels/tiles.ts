@@ -1,4 +1,4 @@
-/** What the two sync tiles say before anybody opens them. */
+/** Updates the texts on the two tiles that open the sync windows. */
 import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { formatNumber } from '../../../lib/format.ts';
 import { formatRelativeTime, getSyncStatusColor, lastCheckTime } from './times.ts';

@@ -21,7 +21,7 @@ test.each([
   [90, '1 ч назад', '2 ч', 'red'],
   [47 * 60, 'вчера', '47 ч', 'red'],
   [48 * 60, '2 д. назад', '2 дн.', 'red'],
-])('%s minutes ago', (minutes, relative, age, color) => {
+])('a time %s minutes ago is shown as "%s" and "%s", with the colour %s', (minutes, relative, age, color) => {
   const time = minutesAgo(minutes);
   expect([formatRelativeTime(time), _syncRejectAge(time), getSyncStatusColor(time)]).toEqual([
     relative,
@@ -30,7 +30,7 @@ test.each([
   ]);
 });
 
-test('times are read in every form in which they come', () => {
+test('times are read as texts of the host, in seconds and in milliseconds', () => {
   expect(formatLastSyncTime('12.03.2026, 00:00:00')).toBe('Сегодня 00:00');
   expect(formatLastSyncTime('11.03.2026 23:59')).toBe('Вчера 23:59');
   expect(formatRelativeTime('04.03.2026, 14:23:00')).toBe('04.03 14:23');
@@ -42,7 +42,7 @@ test('times are read in every form in which they come', () => {
   ]);
 });
 
-test('the last check is fresh also where the shop and the computer keep different zones', () => {
+test('the age of the last check is right if the shop and the computer have different time zones', () => {
   const info = { productsCount: 1, lastSyncTime: '12.03.2026, 13:28:00', lastSync: minutesAgo(600) };
   const databaseInfos = [{ ...info, lastSyncAt: minutesAgo(2) }, info, { ...info, lastSyncTime: null }];
   expect(databaseInfos.map(lastCheckTime).map(formatRelativeTime)).toEqual([

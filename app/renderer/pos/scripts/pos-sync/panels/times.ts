@@ -1,4 +1,4 @@
-/** How long ago something was, in the words of the sync panels. */
+/** Formats times for the sync windows. */
 import type { DbInfo } from '../../../../../records/status.ts';
 import { formatClockTime, formatDateTime } from '../../../lib/format.ts';
 
@@ -6,10 +6,12 @@ type TimeValue = Date | string | number | null | undefined;
 
 const MINUTE_MS = 60_000;
 const DAY_MS = 86_400_000;
-/** As milliseconds this would be the year 2001, as seconds the year 33658. */
+/**
+ * A smaller number is a time in seconds. In milliseconds this is the year 2001, in seconds the year 33658.
+ */
 const MIN_MILLISECONDS = 1e12;
 
-/** "05.03.2026, 14:23:00", as the host writes it. */
+/** Reads the format of the host: "05.03.2026, 14:23:00". */
 export function parseShopDateString(text: string): Date | null {
   const found = /^(\d\d)\.(\d\d)\.(\d{4}),?\s+(\d\d):(\d\d)(?::(\d\d))?$/.exec(text);
   if (!found) return null;
@@ -23,7 +25,10 @@ export function toSyncDate(value: TimeValue): Date | null {
   return Number.isNaN(date.getTime()) ? null : date;
 }
 
-/** The shop's time is only the second choice: on a computer in another zone it would be hours off. */
+/**
+ * `lastSyncTime` is in the shop's time zone, so it is only the second choice. On a computer in another zone
+ * it would be wrong by hours.
+ */
 export function lastCheckTime({ lastSyncAt, lastSyncTime, lastSync }: DbInfo): Date | null {
   return toSyncDate(lastSyncAt) ?? toSyncDate(lastSyncTime) ?? toSyncDate(lastSync);
 }
@@ -56,7 +61,7 @@ export function getSyncStatusColor(value: TimeValue): 'green' | 'yellow' | 'red'
   return minutesSince(date) < 10 ? 'green' : 'yellow';
 }
 
-/** Empty for a time that can't be read. */
+/** Returns an empty text if the time can't be read. */
 export function _syncRejectAge(value: TimeValue): string {
   const date = toSyncDate(typeof value === 'number' && value < MIN_MILLISECONDS ? value * 1000 : value);
   if (!date) return '';

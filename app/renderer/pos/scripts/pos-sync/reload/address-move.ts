@@ -1,14 +1,19 @@
-/** A till whose server's address was retired moves to the successor by itself, once that has answered for its shop. */
+/**
+ * Changes the server's address if the old one is no longer used. The server must first answer at the new
+ * address, and know this till's shop.
+ */
 import { errorText } from '../../../../../records/result.ts';
 import { DOMAIN_MIGRATION } from '../../../../../records/servers.ts';
 import { hasLeaveObstacle } from '../../../lib/leave-page.ts';
 import { trackEvent } from '../../../lib/track-event.ts';
 
 let _domainMigrationSettled = false;
-/** In this page's life: so it has come from the retired address. */
+/**
+ * True if the address has changed while this page is open. The page itself then comes from the old address.
+ */
 export let hasServerMoved = false;
 
-/** Never fails. What does not succeed is tried again at the next tick. */
+/** Never rejects. After a failure it is called again with the next check of the page. */
 export async function migrateServerDomain(): Promise<void> {
   if (_domainMigrationSettled) return;
   try {
@@ -18,7 +23,7 @@ export async function migrateServerDomain(): Promise<void> {
   }
 }
 
-/** Answers whether the till is where it belongs. */
+/** Returns true if the till uses the right address now. */
 async function moveToNewAddress(): Promise<boolean> {
   const host = window.DesktopBridge;
   if (!host?.getConfig || !host.testConnection || !host.saveConnection) return false;
@@ -33,10 +38,10 @@ async function moveToNewAddress(): Promise<boolean> {
     return false;
   }
 
-  // A provider's stub page answers too.
+  // Check that the server knows the shop. A provider's placeholder page would answer, too.
   const probe = await host.testConnection(to, shop_code, token);
   if (probe?.success !== true) return reportFailure(probe?.message || 'no_response');
-  // The host would put the first store in its place, and that may be another one.
+  // Without an id the host would save store 1, which may be another store.
   if (!store_id) return reportFailure('no_store_id');
   if (hasLeaveObstacle()) return false;
   const saved = await host.saveConnection(to, shop_code, token, store_id);

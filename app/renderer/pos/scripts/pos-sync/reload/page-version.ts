@@ -1,11 +1,13 @@
-/** Whether the server has newer files or settings than this page was made with. It only says so. */
+/**
+ * Checks whether the server has newer files or settings than this page. It marks the reload button, no more.
+ */
 import { askServer } from '../../../lib/server.ts';
 import { posApplyFlags, posFlag } from '../../pos-core/index.ts';
 import { showOutdatedReason } from './reload-button.ts';
 
 const POS_VER_RELAY_FRESH_MS = 100_000;
 const POS_VER_OWN_MAX_MS = 600_000;
-/** Requests that hang must not pile up. */
+/** Without a timeout, requests that get no answer would pile up. */
 const TIMEOUT_MS = 10_000;
 
 interface Versions {
@@ -15,11 +17,13 @@ interface Versions {
   flags: unknown;
 }
 
-/** The server's signature of all three: as the host's probe heard it last, and as this page did. */
+/**
+ * The server's signature of its versions and flags: the last one from the host's probe, and the page's own.
+ */
 let hostSignature: { sig: string; at: number } | undefined;
 let pageSignature: { sig: unknown; at: number } | undefined;
 
-/** The computer's clock may be set back. */
+/** Not `Date.now`, because the computer's clock may be set back. */
 const _posVerNow = () => performance.now();
 
 export async function checkPosStaticVersion(): Promise<void> {
@@ -45,7 +49,10 @@ function outdatedReason({ version, settings_version }: Partial<Versions>): strin
   return '';
 }
 
-/** The host asks the server every few seconds anyway; while it hears nothing new, the page need not ask. */
+/**
+ * True while the page need not ask: the host's probe asks every few seconds anyway,
+ * and has found nothing new.
+ */
 export function _posVerRelayCovers(): boolean {
   if (!posFlag('pos_ver_relay') || !hostSignature || hostSignature.sig !== pageSignature?.sig) return false;
   const now = _posVerNow();

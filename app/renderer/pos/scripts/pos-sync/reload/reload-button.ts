@@ -1,4 +1,4 @@
-/** The header's reload key, which only the server's page has. */
+/** The reload button in the header. Only the online page has it. */
 import { isDesktop } from '../../../lib/context.ts';
 import { findById } from '../../../lib/dom.ts';
 import { trackEvent } from '../../../lib/track-event.ts';
@@ -9,7 +9,7 @@ export function setReloadSpinning(spinning: boolean): void {
   findById('posReloadBtn')?.classList.toggle('spinning', spinning);
 }
 
-/** `reason` is empty while the page is the server's latest. */
+/** `reason` is empty if the page is up to date. */
 export function showOutdatedReason(reason: string): void {
   const [button, dot] = [findById('posReloadBtn'), findById('posReloadDot')];
   if (!dot) return;
@@ -18,7 +18,7 @@ export function showOutdatedReason(reason: string): void {
   if (button) button.title = reason || 'Обновить интерфейс';
 }
 
-/** Without the server a reload brings nothing new. */
+/** Hides the button while the till is offline, because a reload would bring nothing new. */
 export async function updatePosReloadVisibility(): Promise<void> {
   const button = findById('posReloadBtn');
   if (!button) return;

@@ -1,4 +1,7 @@
-/** The page never reloads by itself, for the receipt lives in its memory; and when asked, only if nothing is lost. */
+/**
+ * Reloads the page when the cashier wants it. The page never does this by itself, because the receipt exists
+ * only in its memory. If there are goods on the receipt, the cashier is asked first.
+ */
 import { pause } from '../../../../lib/pause.ts';
 import { isDesktop } from '../../../lib/context.ts';
 import { findById, setText } from '../../../lib/dom.ts';
@@ -14,7 +17,7 @@ import { hasServerMoved } from './address-move.ts';
 import { setReloadSpinning, updatePosReloadVisibility } from './reload-button.ts';
 
 const RELOAD_PROBE_TIMEOUT_MS = 2500;
-/** The cashier sees the key turn, and knows that the white screen is her doing. */
+/** The button turns for this time before the reload, so that the cashier knows why the screen goes white. */
 const RELOAD_DELAY_MS = 350;
 
 let isProbing = false;
@@ -29,7 +32,8 @@ export async function reloadPosInterface(): Promise<void> {
   isProbing = false;
   setReloadSpinning(false);
   if (!isAlive) return showServerUnavailable();
-  // The probe takes seconds on a bad line, and the cashier works on.
+  // Check again. With a bad connection the question to the server takes seconds, and
+  // the cashier has worked on.
   if (refuseToLeavePage()) return;
   if (cart.length === 0 || confirmCartLoss()) await _doReloadPos();
 }
@@ -59,7 +63,11 @@ function showServerUnavailable(): void {
   );
 }
 
-/** True only on a server's page without our window, when the browser's own question was answered with yes. */
+/**
+ * Asks whether the goods on the receipt may be lost. Normally it opens a window and returns false: the
+ * buttons of the window continue. An older page may lack this window. Then the browser asks, and this
+ * function returns the answer.
+ */
 function confirmCartLoss(): boolean {
   const loss = `В корзине ${cart.length} поз. — она будет очищена.`;
   if (!findById('reloadConfirmModal')) return confirm(`Обновить интерфейс? ${loss}`);
@@ -87,12 +95,12 @@ export async function _doReloadPos(): Promise<void> {
   const confirmedLineCount = cart.length;
   setReloadSpinning(true);
   await pause(RELOAD_DELAY_MS);
-  // Nobody was asked about what has been scanned or begun in this moment.
+  // In this short time the cashier may have scanned goods or started something, without being asked about it.
   if (!refuseToLeavePage() && (cart.length <= confirmedLineCount || confirmCartLoss())) openPageAgain();
   else setReloadSpinning(false);
 }
 
-/** After a move it was the successor that answered the probe, and the host opens the page there. */
+/** If the server's address has changed, the host must open the page, because it uses the new address. */
 function openPageAgain(): void {
   window.onbeforeunload = null;
   if (hasServerMoved) window.DesktopBridge?.navigateTo?.('pos');

@@ -17,6 +17,6 @@ export function watchPageVersion(): void {
 function checkPage(): void {
   if (!_posVerRelayCovers()) checkPosStaticVersion();
   migrateServerDomain();
-  // Makes up for a push that was missed.
+  // The page may have missed an event of the host.
   updatePosReloadVisibility();
 }

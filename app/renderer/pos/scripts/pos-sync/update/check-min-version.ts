@@ -1,4 +1,7 @@
-/** A till below the server's minimum hears of it at every page load, and may put the update off three times. */
+/**
+ * If the program is older than the server's minimum version, the cashier is told at every page load. The
+ * cashier can postpone the update three times.
+ */
 import { makeElement } from '../../../../lib/elements.ts';
 import { writeStoredText } from '../../../lib/storage.ts';
 import { trackEvent } from '../../../lib/track-event.ts';
@@ -81,7 +84,7 @@ function makeDeferralMarks(usedDeferrals: number): HTMLElement {
   );
 }
 
-/** Only this key costs a deferral: neither Escape nor an update that fails. */
+/** Only this button counts as a postponement. Escape and a failed update don't. */
 export function deferMinVersion(): void {
   const count = Math.min(_minVerDefers() + 1, MIN_VERSION_MAX_DEFERS);
   writeStoredText(MIN_VERSION_DEFER_KEY, String(count));

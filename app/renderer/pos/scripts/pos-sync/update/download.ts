@@ -1,4 +1,7 @@
-/** From the tile to a checked installer on the disk. The download is the host's: closing the window doesn't stop it. */
+/**
+ * Looks for a new program and downloads its installer. The host does this, so the window
+ * can be closed meanwhile.
+ */
 import { errorText } from '../../../../../records/result.ts';
 import type { DownloadResult, UpdateCheck } from '../../../../../updates/bridge.ts';
 import { showToast } from '../../pos-core/index.ts';
@@ -7,10 +10,10 @@ import { _tryShowDownloadedToast, NOTICE_MS } from './update-notices.ts';
 import { _updateUiBusy, isUpdateWindowOpen } from './window.ts';
 import { showDownloadPercent, showUpdateModal } from './window-states.ts';
 
-/** The last check that found an update; with `installerPath` once that is here. */
+/** The result of the last check that found an update. It gets `installerPath` after the download. */
 export let updateInfo: UpdateCheck | undefined;
 let _updateDownloadInFlight = false;
-/** The bridge never drops a listener. */
+/** Subscribe only once, because the bridge can't remove a listener. */
 let _updateProgressSubscribed = false;
 let downloadPercent = 0;
 
@@ -24,7 +27,7 @@ export async function checkForAppUpdates(): Promise<void> {
     return showUpdateModal('error', 'Функция обновления недоступна в этом режиме');
 
   const check = await host.checkForAppUpdates().catch((error): UpdateCheck => ({ error: errorText(error) }));
-  // An earlier check may answer after the cashier has gone on from a later one.
+  // This answer is too late: the cashier has already started the download after another check.
   if (_updateDownloadInFlight) return;
   if (check.hasUpdate) updateInfo = check;
   if (!isUpdateWindowOpen()) return;

@@ -1,4 +1,6 @@
-/** The installer ends the program. So it opens only over an empty receipt, with all money on the server. */
+/**
+ * The installer ends the program. So it opens only when the receipt is empty and all money records are sent.
+ */
 import { errorText } from '../../../../../records/result.ts';
 import { makeElement } from '../../../../lib/elements.ts';
 import { findById } from '../../../lib/dom.ts';
@@ -30,7 +32,7 @@ export async function runInstaller(): Promise<void> {
   isInstalling = true;
   const unsentCount = await countUnsentRecords();
   const canUpload = unsentCount > 0 && (await canUploadNow());
-  // Last, for a scan or Escape may have come while the host was asked.
+  // Check this last. The cashier may have scanned goods or closed the window while the host was answering.
   if (!refuseToLeavePage() && isUpdateWindowOpen()) {
     if (cart.length > 0 || unsentCount > 0) showInstallBlocked(unsentCount, canUpload);
     else if (await launchInstaller(updateInfo.installerPath)) return;
@@ -80,7 +82,7 @@ function showInstallBlocked(unsentCount: number, canUpload: boolean): void {
   });
 }
 
-/** Answers whether the installer is open. */
+/** Returns whether the installer was opened. */
 async function launchInstaller(path: string): Promise<boolean> {
   setProgramEnding(true);
   showUpdateModal('downloaded');
@@ -95,7 +97,7 @@ async function launchInstaller(path: string): Promise<boolean> {
   }));
   if (answer?.success) return true;
   setProgramEnding(false);
-  // The file may be gone: "Повторить" must ask the host again, not offer the same one for ever.
+  // The file may be missing, so "Повторить" must ask the host again instead of offering the same file.
   if (updateInfo) updateInfo.installerPath = undefined;
   showUpdateModal(
     'error',
@@ -104,7 +106,7 @@ async function launchInstaller(path: string): Promise<boolean> {
   return false;
 }
 
-/** Once for each press: what the server refuses for good, no repeating would bring up. */
+/** Uploads once for each press. More tries would not help with records that the server refuses for good. */
 export async function syncBeforeInstall(): Promise<void> {
   fillUpdateWindow([statusBlock('spinner', paragraph('Отправляю продажи на сервер...'))], []);
   if (_updateSyncInFlight) return;
@@ -114,7 +116,7 @@ export async function syncBeforeInstall(): Promise<void> {
     const remaining = await countUnsentRecords();
     trackEvent('pos.update.sync_before_install', { remaining });
     if (remaining === 0) {
-      // Should the installation be refused, the window has its keys again.
+      // Show the buttons again, in case the installer can't be opened now.
       if (isUpdateWindowOpen()) showUpdateModal('downloaded');
       return await runInstaller();
     }

@@ -1,11 +1,14 @@
-/** The least version that the shop's server wants, and how often the cashier has put it off. */
+/** Stores the minimum version that the server wants, and how often the cashier has postponed the update. */
 import { readStoredText, writeStoredText } from '../../../lib/storage.ts';
 
 const MIN_VERSION_STORAGE_KEY = 'posMinCashierVersion';
 export const MIN_VERSION_DEFER_KEY = 'posMinVerDeferrals';
 export const MIN_VERSION_MAX_DEFERS = 3;
 
-/** Empty when there is none. An empty one is stored too: that is how the server takes a minimum back. */
+/**
+ * Empty if there is no minimum. An empty value is stored, too, because the server
+ * removes a minimum in this way.
+ */
 export function getMinCashierVersion(): string {
   if (typeof POS_MIN_CASHIER_VERSION !== 'string')
     return (readStoredText(MIN_VERSION_STORAGE_KEY) ?? '').trim();
@@ -13,7 +16,10 @@ export function getMinCashierVersion(): string {
   return POS_MIN_CASHIER_VERSION.trim();
 }
 
-/** Above 0 when `a` is the later one. Unlike the host it reads "4-beta" as 4: a trial build is not nagged. */
+/**
+ * Above 0 if `a` is the newer version. "4-beta" counts as 4, unlike in the host. So a test
+ * version is not told to update.
+ */
 export function comparePosVersions(a: string, b: string): number {
   const versionNumbers = (text: string) => text.split('.').map((part) => Number(/^\d+/.exec(part)?.[0] ?? 0));
   const [first, second] = [versionNumbers(a), versionNumbers(b)];

@@ -1,4 +1,4 @@
-/** The till looks for a new version by itself, and says so only when the cashier's hands are free. */
+/** Looks for new versions every hour. The notice waits until the receipt is empty and no window is open. */
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { readStoredText, writeStoredText } from '../../../lib/storage.ts';
 import { trackEvent } from '../../../lib/track-event.ts';
@@ -10,7 +10,7 @@ const FIRST_CHECK_MS = 5000;
 const UPDATE_CHECK_INTERVAL_MS = HOUR_MS;
 const UPDATE_TOAST_COOLDOWN_MS = 4 * HOUR_MS;
 const UPDATE_RECONNECT_COOLDOWN_MS = 600_000;
-/** A line that has just come back needs a moment. */
+/** After a reconnection the check waits this long, because the connection is often still unstable. */
 const RECONNECT_DELAY_MS = 15_000;
 export const NOTICE_MS = 10_000;
 
@@ -19,7 +19,7 @@ const NOTICE_VERSION_KEY = 'posUpdateToastVersion';
 const NOTICE_AT_KEY = 'posUpdateToastAt';
 
 let _updateReconnectCheckAt = 0;
-/** Notices that wait for the same quiet moment would come together. */
+/** Only the latest notice is shown. Otherwise several waiting notices would appear at the same time. */
 const startNotice = createLatestTracker();
 
 export function watchUpdates(): void {
@@ -27,7 +27,8 @@ export function watchUpdates(): void {
   if (!host?.onUpdateAvailable) return;
   host.onUpdateAvailable((update) => announceUpdate(update?.latestVersion ?? ''));
   setTimeout(runUpdateCheck, FIRST_CHECK_MS);
-  // The tills of one shop are switched on together, and share one line.
+  // The random part separates the tills of a shop: they start at the same time and share
+  // one internet connection.
   setInterval(runUpdateCheck, UPDATE_CHECK_INTERVAL_MS + Math.floor(Math.random() * 60_000));
   host.onOnlineStatusChanged?.(checkAfterReconnect);
 }
@@ -74,7 +75,7 @@ export function _tryShowDownloadedToast(): void {
   runWhenFree(() => showToast(`Обновление скачано. Установка: ${TILE_PATH}`, 'info', NOTICE_MS), 60_000, 10);
 }
 
-/** Silences the notices alone: the checks, the badge and the tile go on. */
+/** Stops only the notices. The checks, the badge and the tile still work. */
 export function snoozeUpdate(hours: number): void {
   startNotice();
   writeStoredText(SNOOZE_KEY, String(Date.now() + hours * HOUR_MS));

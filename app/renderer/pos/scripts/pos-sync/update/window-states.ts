@@ -1,4 +1,4 @@
-/** What the window says on the way from the check to the installer. Its keys find their functions on the page. */
+/** The contents of the update window, from the check to the installer. */
 import type { UpdateCheck } from '../../../../../updates/bridge.ts';
 import { makeElement } from '../../../../lib/elements.ts';
 import { findById, setText } from '../../../lib/dom.ts';
@@ -20,7 +20,7 @@ type UpdateState = 'checking' | 'available' | 'uptodate' | 'downloading' | 'down
 const TILL_STILL_WORKS_TEXT =
   'Касса продолжит работать на текущей версии — отсрочка не тратится. Если ошибка повторяется, позвоните в поддержку.';
 
-/** `data` is the check's answer, or the text of an error. */
+/** `data` is the result of the check, or the text of an error. */
 export function showUpdateModal(name: UpdateState, data: UpdateCheck | string = {}): void {
   const check = typeof data === 'string' ? { error: data } : data;
   fillUpdateWindow(...contentByState[name](check));
@@ -90,7 +90,7 @@ const contentByState: Record<UpdateState, (check: UpdateCheck) => [body: (Node |
         mainWindowButton('Установить сейчас', () => window.runInstaller?.()),
         { id: 'installUpdateBtn' },
       ),
-      // A till without a keyboard has no Escape.
+      // Some tills have no keyboard, and so no Escape.
       windowButton('Продолжить работу', closeUpdateModal),
     ],
   ],

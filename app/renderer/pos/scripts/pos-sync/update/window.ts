@@ -1,4 +1,4 @@
-/** The one window of updates: whoever speaks in it replaces its title, its body and its keys. */
+/** The window for updates. Each message replaces its title, its text and its buttons. */
 import { makeElement } from '../../../../lib/elements.ts';
 import { findById } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
@@ -7,7 +7,7 @@ import { defineWindow, isSecondTouch } from '../../pos-keys/index.ts';
 
 export const TILE_PATH = '"Доп. функции" → "Обновление"';
 
-/** The installer is being opened: the program ends in a moment, and nothing new may begin. */
+/** True while the installer is being opened. The program ends in a moment, so nothing new may start. */
 let isProgramEnding = false;
 
 defineWindow('updateModal', {
@@ -41,7 +41,9 @@ export function fillUpdateWindow(
   showWindow('updateModal');
 }
 
-/** An answer that comes after the cashier has closed the window must not open it: she may be taking money. */
+/**
+ * Check this before showing a late answer. It must not open a closed window, for example during a payment.
+ */
 export const isUpdateWindowOpen = () => isWindowOpen('updateModal');
 
 export function closeUpdateModal(): void {
@@ -53,14 +55,17 @@ export function _updateUiBusy(): boolean {
   return listOpenWindows().length > 0 || cart.length > 0;
 }
 
-/** Waits for a quiet moment, and gives up after so many further looks. */
+/**
+ * Calls `show` as soon as the receipt is empty and no window is open. If the till is in use, it checks again
+ * every `everyMs`, at most `retries` times.
+ */
 export function runWhenFree(show: () => void, everyMs: number, retries: number): void {
   if (!_updateUiBusy()) show();
   else if (retries > 0) setTimeout(() => runWhenFree(show, everyMs, retries - 1), everyMs);
 }
 
 export function windowButton(text: string, onPress: () => unknown, className = ''): HTMLButtonElement {
-  // The first touch of two has put this key under the finger.
+  // Ignore the second half of a double touch. The first half has only opened this window.
   const onclick = (click: MouseEvent) => void (isSecondTouch(click) || onPress());
   return makeElement('button', { type: 'button', className: `btn ${className}`, onclick }, text);
 }
@@ -70,7 +75,7 @@ export const mainWindowButton = (text: string, press: () => unknown) =>
 
 export const paragraph = (text: string, className = '') => makeElement('p', { className }, text);
 
-/** A large sign with words under it. */
+/** A large icon with text below it. */
 export function statusBlock(icon: 'spinner' | 'circle-check' | 'circle-x', ...words: Node[]): HTMLElement {
   const className = icon === 'spinner' ? icon : `icon icon-${icon}`;
   return makeElement('div', { className: 'update-state' }, makeElement('span', { className }), ...words);
