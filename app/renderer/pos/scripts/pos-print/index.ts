@@ -1,4 +1,4 @@
-/** Papers: which road each one takes, the printer of this till, and its window. */
+/** Prints all papers. Also contains the settings for this till's printer, and their window. */
 import './settings/default-settings.ts';
 import { escposHydrate } from './direct/sync-settings.ts';
 

@@ -1,4 +1,4 @@
-/** The roads to paper: past the driver, through the host's silent print, or through the browser's dialog. */
+/** Three ways to print: directly, through the host and the driver, or with the browser's print dialog. */
 import type { PrintRequest, PrintResult } from '../../../../printing/records.ts';
 import type { PaperLine } from '../../../../receipts/blocks.ts';
 import { makeElement } from '../../../lib/elements.ts';
@@ -6,18 +6,18 @@ import type { DrawerOpts } from '../../lib/papers.ts';
 import { noteChangeShown } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 
-/** The embedded font and the QR picture need a moment before the dialog takes its copy of the page. */
+/** The font and the QR code must be drawn before the print dialog copies the page. */
 const DRAWING_DELAY_MS = 250;
 const FRAME_LIFETIME_MS = 1000;
 const PRINT_FAILED_TEXT = 'Ошибка печати';
-/** The cashier looks at the printer first, and only then at the screen. */
+/** An error stays visible for long, because the cashier looks at the printer first and then at the screen. */
 export const PRINT_ERROR_SHOWN_MS = 12_000;
 
 let _printFallbackToastShown = false;
 
 /**
- * Offers a paper to direct printing, and prints its page when that declines or fails before its first byte.
- * `wasOffered` says that it has failed already: no paper is offered twice.
+ * Offers a paper to direct printing. If direct printing is off, or fails before its first byte, `printPage`
+ * is called. With `wasOffered` direct printing has already failed, so `printPage` is called at once.
  */
 export function printDirectlyOrAsPage(
   lines: () => PaperLine[],
@@ -30,7 +30,10 @@ export function printDirectlyOrAsPage(
 
 export const canHostPrint = () => typeof window.DesktopBridge?.printReceipt === 'function';
 
-/** Prints a whole document, on this till's printer unless another is named, and says so at once. */
+/**
+ * Prints a document, on this till's printer if no other one is named. The notice
+ * doesn't wait for the printer.
+ */
 export function _printHtmlDocument(
   html: string,
   paperWidth: number,
@@ -40,7 +43,7 @@ export function _printHtmlDocument(
   if (canHostPrint()) showToast(sent, 'success');
 }
 
-/** Speaks only when the print fails. Ends when the host has answered, and never rejects. */
+/** Shows a notice only if printing fails. Resolves when the host has answered, and never rejects. */
 export async function printWithoutNotice(
   html: string,
   paperWidth: number,
@@ -50,7 +53,7 @@ export async function printWithoutNotice(
   else printInFrame(html);
 }
 
-/** The staff's own papers name no printer: they go to the system's default one. */
+/** For papers that stay with the staff. No printer is named, so the system's default printer prints them. */
 export function printOnDefaultPrinter(html: string, paperWidth: number): void {
   if (canHostPrint()) printThroughHost({ html, paperWidth });
   else printInWindow(html, 'width=400,height=600');
@@ -63,13 +66,13 @@ async function printThroughHost(request: PrintRequest): Promise<void> {
     console.error(PRINT_FAILED_TEXT, error);
     showPrintError(error);
   } catch (error) {
-    // What the bridge throws is no text for a cashier.
+    // The text of an error from the bridge is not meant for a cashier.
     console.error(PRINT_FAILED_TEXT, error);
     showPrintError();
   }
 }
 
-/** A host that knows no reason gives these very words for one. */
+/** A host that knows no reason returns `PRINT_FAILED_TEXT` as the reason. It must not be shown twice. */
 export function showPrintError(why?: string): void {
   showToast(
     why && why !== PRINT_FAILED_TEXT ? `${PRINT_FAILED_TEXT}: ${why}` : PRINT_FAILED_TEXT,
@@ -78,14 +81,14 @@ export function showPrintError(why?: string): void {
   );
 }
 
-/** Tells the cashier, once, that the saved printer is missing and where the paper went instead. */
+/** Tells the cashier once that the saved printer is missing, and which printer was used instead. */
 export function _watchPrintResult(answer: Promise<PrintResult>): Promise<PrintResult> {
   Promise.resolve(answer).then(warnOfOtherPrinter, () => {});
   return answer;
 }
 
 function warnOfOtherPrinter(result: PrintResult | undefined): void {
-  // After a failure no paper went anywhere.
+  // After a failure no other printer has printed the paper.
   if (!result?.success || !result.fallback_from || _printFallbackToastShown) return;
   _printFallbackToastShown = true;
   const usedPrinter = result.printed_on ? `«${result.printed_on}»` : 'принтер по умолчанию';
@@ -98,7 +101,7 @@ function printInFrame(html: string): void {
   frame.onload = () =>
     setTimeout(() => {
       try {
-        // Returns when the dialog is closed.
+        // `print` returns when the dialog is closed.
         frame.contentWindow?.print();
         noteChangeShown();
       } catch (error) {

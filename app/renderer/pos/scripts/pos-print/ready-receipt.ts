@@ -1,4 +1,7 @@
-/** The receipt as the fiscal operator laid it out, for shops that want it instead of the till's own. */
+/**
+ * Prints the receipt that the fiscal operator has laid out, for shops that want it
+ * instead of the till's own one.
+ */
 import type { WithLoyalty } from '../../../../receipts/loyalty.ts';
 import {
   type OfdReceiptLine,
@@ -32,18 +35,19 @@ export const usesReadyReceipt = (saleId: PaperSale['sale_id'], sale?: PaperSale)
   Boolean(saleId) && shouldUseWebkassaReceipt() && !_wkSkipLocal(sale);
 
 /**
- * The id of a sale that only this computer has would name another customer's sale at the server, so no switch lets
- * it through. One that was uploaded keeps its "OFF-" number, but has the server's id.
+ * A sale that only this till has (`_local`) has a local id. On the server this id may belong to another
+ * customer's sale, so such a sale is always skipped. An uploaded sale keeps its "OFF-" number but has the
+ * server's id, so it is skipped only if the server's flag says so.
  */
 function _wkSkipLocal(sale?: PaperSale): boolean {
   if (sale?._local) return true;
   return posFlag('wk_local_receipt_guard') && String(sale?.receipt_number).startsWith('OFF-');
 }
 
-/** The operator's codes for its two layouts. */
+/** The operator's codes for paper of 80 mm and of 58 mm. */
 const _webkassaPaperKind = () => (_resolvePaperWidth() >= 80 ? 0 : 3);
 
-/** False when the caller has to print the till's own receipt. Never rejects. */
+/** Returns false if the caller must print the till's own receipt. Never rejects. */
 export async function tryPrintWebkassaReceipt(
   saleId: PaperSale['sale_id'],
   sale?: PaperSale,

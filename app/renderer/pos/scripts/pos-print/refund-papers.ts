@@ -1,4 +1,4 @@
-/** The papers for money that comes back: to the customer as a refund, to the shop as a repaid debt. */
+/** Prints the papers for refunds and for repayments of debts. */
 import type { PaperLine } from '../../../../receipts/blocks.ts';
 import { type PaperLayout, page } from '../../../../receipts/html.ts';
 import { refundLayout, repaymentLayout } from '../../../../receipts/paper-layouts.ts';
@@ -35,7 +35,7 @@ function printPaper(lines: PaperLine[], sheet: PaperLayout, sent: string): void 
   _printHtmlDocument(page(lines, sheet, tape), tape.width, { sent });
 }
 
-/** A second copy: the drawer stays shut. */
+/** Prints another copy, so the cash drawer stays closed. */
 export async function printRefundById(refundId: number): Promise<void> {
   const path = `/api/pos/refund/${encodeURIComponent(refundId)}`;
   const { answer, failure } = await askServer<{ refund_data: PaperRefund }>(path, { timeoutMs: NO_TIMEOUT });

@@ -1,4 +1,7 @@
-/** A sale's paper is the fiscal operator's own, else the till's: past the driver, else through it. */
+/**
+ * Prints the receipt of a sale: the fiscal operator's version if the shop wants it and it can be had,
+ * otherwise the till's own. Both are printed directly if possible, otherwise through the driver.
+ */
 import { page, type Tape } from '../../../../receipts/html.ts';
 import { saleLayout } from '../../../../receipts/paper-layouts.ts';
 import type { PaperSale } from '../../../../receipts/sale.ts';
@@ -15,7 +18,7 @@ import { showToast } from '../pos-core/index.ts';
 import { _printHtmlDocument, printDirectlyOrAsPage, printWithoutNotice } from './print-document.ts';
 import { tryPrintWebkassaReceipt, usesReadyReceipt } from './ready-receipt.ts';
 
-/** On demand. Returns at once; the paper follows. */
+/** Prints a receipt on demand. It returns at once, before the receipt is printed. */
 export function printReceipt(sale: PaperSale, drawer?: DrawerOpts): void {
   if (!usesReadyReceipt(sale.sale_id, sale)) {
     _printReceiptOwn(sale, false, drawer);
@@ -34,10 +37,10 @@ export function _printReceiptOwn(sale: PaperSale, _legacy = false, drawer?: Draw
 export const saleHtml = (sale: PaperSale, tape: Tape) =>
   page(salePaper(sale, driver), saleLayout(sale), tape);
 
-/** After every sale. Nobody waits for it. */
+/** Called after every sale. The caller doesn't wait for it. */
 export async function autoPrintReceipt(sale: PaperSale): Promise<void> {
   if (!window.printerSettings?.auto_print) return;
-  // Before the first wait: by its end the page shows the next customer's choice.
+  // Read this before the first `await`. After it, the page may already show the choice for the next customer.
   const leftIsBank = sale.bank_account_id_left || window.selectedBankAccountIdLeft;
   const drawer = { cashDrawer: escposPayHasCash(sale.payment_method, sale.cash_amount, leftIsBank) };
   if (await tryPrintWebkassaReceipt(sale.sale_id, sale, drawer)) return;
@@ -48,7 +51,9 @@ export async function autoPrintReceipt(sale: PaperSale): Promise<void> {
 const _autoPrintReceiptHtml = (sale: PaperSale) =>
   printWithoutNotice(generateReceiptHtml(sale), _resolvePaperWidth());
 
-/** The automatic receipt has the shop's particulars from the printer settings, and a longer end. */
+/**
+ * The automatic receipt takes the shop's data from the printer settings, and has more empty paper at its end.
+ */
 export function generateReceiptHtml(sale: PaperSale): string {
   return page(salePaper(sale, driver, window.printerSettings), saleLayout(sale, 3), currentTape());
 }

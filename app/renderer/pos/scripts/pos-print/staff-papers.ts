@@ -1,4 +1,4 @@
-/** The papers that stay with the staff. None of them opens the drawer. */
+/** Prints the papers for the staff: deliveries and reports. None of them opens the cash drawer. */
 import { courierLines, type PaperOrder } from '../../../../receipts/courier.ts';
 import { page } from '../../../../receipts/html.ts';
 import { courierLayout, shiftCloseLayout, xReportLayout } from '../../../../receipts/paper-layouts.ts';

@@ -1,4 +1,7 @@
-/** This page's copy of the direct-print settings. A receipt reads only it, and so never waits for the host. */
+/**
+ * This page's copy of the settings for direct printing. Printing reads only the copy, so it
+ * never waits for the host.
+ */
 import type { EscposSettings } from '../../../../../printing/escpos/records.ts';
 import { sortedJson } from '../../../../../printing/escpos/sorted-json.ts';
 import { isRecord } from '../../../../../records/result.ts';
@@ -6,7 +9,7 @@ import { readStoredJson, readStoredText } from '../../../lib/storage.ts';
 
 export const ESCPOS_LS_KEY = 'torvel_escpos_settings';
 
-/** The mark is the fingerprint of the machine's record when the copy last agreed with it. */
+/** `_cfgHash` is the hash of the host's settings at the time when the copy last agreed with them. */
 export type SettingsCopy = EscposSettings & { _cfgHash?: unknown };
 
 export const escposSupported = (): boolean => Boolean(window.DesktopBridge?.escpos);
@@ -18,7 +21,7 @@ export function readStoredCopy(): SettingsCopy {
 
 export function escposLoadSettings(): SettingsCopy {
   const copy = readStoredCopy();
-  // From a time when every printer was given table 17.
+  // A copy without an encoding is from an old version, which saved table 17 for every printer.
   if (!copy.encoding) delete copy.codepage;
   if (copy.modeChosen !== true) {
     delete copy.enabled;
@@ -31,11 +34,11 @@ export function escposLoadSettings(): SettingsCopy {
   return copy;
 }
 
-/** Without the page's own marks. */
+/** Removes the fields that only this page uses. Their names begin with "_". */
 export const _escStrip = (settings: SettingsCopy): EscposSettings =>
   Object.fromEntries(Object.entries(settings).filter(([field]) => !field.startsWith('_')));
 
-/** FNV-1a. Unlike a time, it tells of a change whatever the computer's clock does. */
+/** An FNV-1a hash. Unlike a time, it shows a change even if the computer's clock is wrong. */
 export function _escHash(settings: SettingsCopy): string {
   const text = sortedJson(_escStrip(settings));
   let hash = 2166136261;
@@ -51,7 +54,10 @@ export function writeStoredCopy(copy: SettingsCopy): void {
   }
 }
 
-/** Only while the copy is still `textBefore`: a newer save is on its way to the record, and must not be undone. */
+/**
+ * Replaces the copy only if it is still `textBefore`. Otherwise somebody has saved newer settings, which are
+ * on their way to the host and must not be lost.
+ */
 export function _escWriteLS(data: EscposSettings = {}, textBefore: string | null): void {
   if (readStoredText(ESCPOS_LS_KEY) === textBefore) writeStoredCopy({ ...data, _cfgHash: _escHash(data) });
 }
@@ -63,7 +69,7 @@ export function escposSavedCodepage({ codepages }: EscposSettings, printerName?:
   return isFiniteNumber(table) ? table : undefined;
 }
 
-/** Nothing, where the model has to be guessed. */
+/** Returns undefined if no table was saved. Then the caller guesses the table from the printer's name. */
 export function escposCodepageFor(settings: EscposSettings, printerName?: string): number | undefined {
   const sharedTable =
     settings.legacyCodepage && isFiniteNumber(settings.codepage) ? settings.codepage : undefined;

@@ -1,4 +1,7 @@
-/** Prints that show the installer what a printer makes of raw bytes. None of them changes the mode. */
+/**
+ * Test prints for the person who installs the till. They show what a printer makes of raw bytes. None of them
+ * changes the way in which receipts are printed.
+ */
 import type { RawSendResult, TransportOptions } from '../../../../../printing/escpos/records.ts';
 import { MAKER_SITE } from '../../../../../receipts/addresses.ts';
 import { centredLine, type PaperLine } from '../../../../../receipts/blocks.ts';
@@ -28,7 +31,7 @@ async function runDiagnosticPrint(name: string, print: () => Promise<void>, kind
   }
 }
 
-/** Older hosts don't say how much went which way. */
+/** Older hosts don't return how many bytes they have sent and in which way, so both are added here. */
 async function sendRawBytes(bytes: Uint8Array, options: Partial<TransportOptions>): Promise<RawSendResult> {
   const answer = await directPrinting().raw!({ ...options, base64: escposBytesToBase64(bytes) });
   return { bytes: bytes.length, transport: options.transport || 'spooler', ...answer };
@@ -87,7 +90,7 @@ export const escposPrintDump = () =>
     );
   });
 
-/** As the window is set at this moment; nothing is saved. */
+/** Prints with the settings that the window shows now. It doesn't save them. */
 export const escposPrintRasterTest = () => runDiagnosticPrint('raster test', printRasterTest, 'Чёткая');
 
 async function printRasterTest(): Promise<void> {

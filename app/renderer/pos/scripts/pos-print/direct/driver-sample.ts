@@ -1,4 +1,4 @@
-/** The probe sheet's letters through the driver, so that the two strips can be laid side by side. */
+/** Prints the letters of the test sheet through the driver, so that both papers can be compared. */
 import { FONT_SAMPLES, rulerLines } from '../../../../../printing/escpos/probe-sheet.ts';
 import { documentHtml, escapeText } from '../../../../../receipts/html.ts';
 import { currentTape } from '../../../lib/papers.ts';

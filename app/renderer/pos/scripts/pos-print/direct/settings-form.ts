@@ -9,7 +9,7 @@ import { escposCodepageFor, escposLoadSettings, escposSavedCodepage, escposSuppo
 import { escposSaveSettings } from './sync-settings.ts';
 
 let hasListeners = false;
-/** Somebody has chosen a mode on this page; until then the list may show an old one. */
+/** True after somebody has chosen a mode on this page. Before that, the list may show an old mode. */
 let isModeChosenHere = false;
 
 const modeSelect = () => findById<HTMLSelectElement>('escposMode')!;
@@ -53,7 +53,7 @@ export function initEscposUI(): void {
     escposPath: settings.path || '',
     escposBaud: settings.baudRate || 9600,
   });
-  // The way "file" has no entry, and an empty list would not say what a save makes of it.
+  // The list has no entry for "file". An empty list would not show that saving changes "file" to "spooler".
   if (!directFieldText('escposTransport')) fillFields({ escposTransport: 'spooler' });
   escposOnTransportChange();
   addListeners();
@@ -88,7 +88,7 @@ function addListeners(): void {
   });
   findById('escposBlock')!.addEventListener('change', ({ target }) => {
     const saved = escposCollect();
-    // The line must not go on naming the mode that has just been left.
+    // Otherwise the status would still name the old mode.
     if (target === modeSelect()) escposSetStatus(modeText(chosenPrintMode(), saved));
   });
   findControl('printerSelect').addEventListener('change', () => {
@@ -122,7 +122,7 @@ export function escposOnTransportChange(): void {
   setShown('escposSerialRow', directFieldText('escposTransport') === 'serial');
 }
 
-/** Saves what the window shows. A table's number that was only `guessed` is not filed under the printer. */
+/** Saves what the window shows. A character table that was only `guessed` is not saved for this printer. */
 export function escposCollect({ guessed = false } = {}): EscposSettings {
   const savedSettings = escposLoadSettings();
   const shownOptions = _escposModalOpts(currentPrinterName(), shownPaperWidth());
@@ -139,7 +139,7 @@ export function escposCollect({ guessed = false } = {}): EscposSettings {
       ...savedSettings.codepages,
       ...(!guessed && { [shownOptions.printerName]: shownOptions.codepage }),
     },
-    // With it the server can still send this till back to the driver.
+    // With this field the server can still switch the till back to the driver.
     ...(raster && wasAutomatic && { autoRaster: wasAutomatic }),
   };
   escposSaveSettings(settings);

@@ -22,7 +22,7 @@ const waitForWrites = () => vi.advanceTimersByTimeAsync(0);
 const setStoredCopy = (origin: PageOrigin, copy: object) =>
   storages[origin].set(STORAGE_KEY, JSON.stringify(copy));
 
-/** One more load of a page, on a machine that keeps its record by the real rules. */
+/** Loads a page again. The fake host keeps the settings by the real rules (`applySave`). */
 async function loadPage(origin: PageOrigin) {
   restorePage();
   const escposSave = vi.fn(async (request: EscposSaveRequest) => {
@@ -44,7 +44,7 @@ async function loadAlignedPage(origin: PageOrigin) {
   return page;
 }
 
-test('what either page saves, the other one prints with after its next load', async () => {
+test('after its next load, a page prints with the settings that the other page has saved', async () => {
   setStoredCopy('offline', { font: 1 });
   let page = await loadAlignedPage('offline');
   page.escposSaveSettings({ font: 1, cut: false });
@@ -80,14 +80,17 @@ test.each<[PageOrigin, object, object]>([
   ['offline', { font: 1 }, { cut: true }],
   ['offline', { font: 1, _cfgHash: '44e8a43e:10' }, { font: 1 }],
   ['offline', { ...automaticRaster, _cfgHash: '44e8a43e:10' }, { cut: true }],
-])('the %s copy %j against another record ends as %j', async (origin, copy, winner) => {
-  record = { adopted_at: '2026-01-01', data: { cut: true } };
-  setStoredCopy(origin, copy);
-  const page = await loadAlignedPage(origin);
-  expect([record.data, page._escStrip(page.readStoredCopy())]).toEqual([winner, winner]);
-});
+])(
+  'if the %s page has the copy %j and the host has other settings, both end with %j',
+  async (origin, copy, winner) => {
+    record = { adopted_at: '2026-01-01', data: { cut: true } };
+    setStoredCopy(origin, copy);
+    const page = await loadAlignedPage(origin);
+    expect([record.data, page._escStrip(page.readStoredCopy())]).toEqual([winner, winner]);
+  },
+);
 
-test('a save during the alignment is not undone by it', async () => {
+test('settings that are saved during the alignment are not lost', async () => {
   record = { adopted_at: '2026-01-01', data: { cut: true } };
   const page = await loadPage('online');
   page.escposHydrate();
@@ -96,7 +99,7 @@ test('a save during the alignment is not undone by it', async () => {
   expect([record.data, page.readStoredCopy()]).toEqual([{ font: 0 }, { font: 0, _cfgHash: '44e8a43e:10' }]);
 });
 
-test('a value that the record refuses stays in the copy, and is tried again', async () => {
+test('a value that the host refuses stays in the copy, and is sent again after the next load', async () => {
   (await loadAlignedPage('online')).escposSaveSettings({ port: 70000 });
   await waitForWrites();
   const page = await loadAlignedPage('online');
@@ -106,14 +109,14 @@ test('a value that the record refuses stays in the copy, and is tried again', as
   });
 });
 
-test("the server's switch reaches the offline page", async () => {
+test("the offline page gets the server's flag for printing pictures", async () => {
   isAutoRasterOn = false;
   await loadAlignedPage('online');
   await loadAlignedPage('offline');
   expect(window.POS_FLAGS).toEqual({ auto_raster: false });
 });
 
-test('copies of older versions are read with care', async () => {
+test('the copy of an old version loses its unreliable settings, but keeps a table that somebody has chosen', async () => {
   setStoredCopy('online', { codepage: 17, enabled: true, raster: true });
   expect((await loadPage('online')).escposLoadSettings()).toEqual({});
   setStoredCopy('online', { codepage: 6, encoding: 'cp1251', printerName: 'POS58' });

@@ -1,4 +1,7 @@
-/** The online and the offline page have a storage each. Both copies follow the machine's one record. */
+/**
+ * The online page and the offline page have separate storages, each with a copy of the settings for direct
+ * printing. Both copies follow the settings that the host keeps in `config.json` (`EscposRecord`).
+ */
 import type {
   EscposRecord,
   EscposSaveRequest,
@@ -20,7 +23,7 @@ import {
 
 type MaybeRecord = EscposRecord | null | undefined;
 
-/** The record as last seen, once it is adopted. */
+/** The host's settings as last seen. Undefined until the online page has given its copy to the host. */
 let _escEnv: EscposRecord | undefined;
 let _escHydrating: Promise<void> | undefined;
 let _escChain = Promise.resolve();
@@ -32,7 +35,7 @@ const pageOrigin = (): PageOrigin => (window.isOfflineMode ? 'offline' : 'online
 const isSameContent = (one: object = {}, other: object = {}) => sortedJson(one) === sortedJson(other);
 const isEmpty = (settings: object) => Object.keys(settings).length === 0;
 
-/** No answer is a refusal without a reason. */
+/** If the host doesn't answer, the result is a failure without a reason. */
 async function saveRecord(
   request: EscposSaveRequest,
 ): Promise<{ ok?: boolean; record?: MaybeRecord; error: string }> {
@@ -46,7 +49,7 @@ function noteSyncEvent(kind: 'adopt' | 'reject' | 'repush' | 'save_fail', member
   _escLast = { kind, at: new Date().toISOString().slice(0, 16), ...members };
 }
 
-/** Once for a page. Never rejects. */
+/** Aligns the copy with the host's settings, once for each load of the page. Never rejects. */
 export function escposHydrate(): Promise<void> {
   _escHydrating ??= alignWithRecord().catch((error) => console.warn('Сверка настроек прямой печати:', error));
   return _escHydrating;
@@ -81,7 +84,7 @@ async function adoptCopy(copySettings: EscposSettings, copyText: string | null):
   return record;
 }
 
-/** What the offline page printed with is kept for the support before it is lost. */
+/** Keeps the old settings of the offline page for support, before they are overwritten. */
 async function keepOfflineCopy(record: MaybeRecord, copySettings: EscposSettings): Promise<MaybeRecord> {
   if (isEmpty(copySettings) || record?.offline_seen) return record;
   return (await saveRecord({ offline_seen: copySettings })).record ?? record;
@@ -114,11 +117,14 @@ function mayCopyReplaceRecord(copy: SettingsCopy, record: EscposRecord): boolean
   const hasFingerprint = typeof copy._cfgHash === 'string';
   const isChanged = hasFingerprint && copy._cfgHash !== _escHash(copy);
   if (!window.isOfflineMode) return !hasFingerprint || isChanged;
-  // Only the online page may change to raster by itself.
+  // Only the online page may switch to printing pictures by itself.
   return isChanged && !(copy.raster === true && copy.autoRaster && record.data?.raster !== true);
 }
 
-/** One after the other, and all after the alignment: the first data in a record is never an edit. */
+/**
+ * Runs one write after the other, and all of them after the alignment. So the host first gets the copy as it
+ * was, and only then the changes.
+ */
 function queueWrite(write: () => Promise<void>): void {
   if (!canHostKeepRecord()) return;
   _escChain = _escChain
@@ -129,7 +135,7 @@ function queueWrite(write: () => Promise<void>): void {
 
 export function escposSaveSettings(settings: SettingsCopy): void {
   const data = _escStrip(settings);
-  // With its old mark the copy shows the next page that the record has not taken it yet.
+  // Keep the old hash. It shows the next page that the host has not saved these settings yet.
   writeStoredCopy({ ...data, _cfgHash: readStoredCopy()._cfgHash });
   queueWrite(() => _escPush(data));
 }
@@ -143,7 +149,10 @@ async function _escPush(data: EscposSettings): Promise<void> {
     _escWriteLS(record.data, readStoredText(ESCPOS_LS_KEY));
 }
 
-/** The server's switches reach only the online page; the offline one finds this one in the record. */
+/**
+ * The server's flags reach only the online page. It gives this flag to the host, where
+ * the offline page reads it.
+ */
 export function escposSyncFlags(): void {
   if (window.isOfflineMode) return;
   const auto_raster = posFlag('auto_raster');
@@ -164,7 +173,7 @@ function offlineCopyFields({ offline_seen, data }: EscposRecord) {
   return { off_mode: _escMode(offline_seen), differ: isSameContent(offline_seen, data) ? 0 : 1 };
 }
 
-/** For the report on this till's printers. */
+/** Details for the report about this till's printers. */
 export function escposSyncInfo(): object {
   if (!canHostKeepRecord()) return { esc_src: 'ls-noexe' };
   const event = _escLast && { esc_ev: _escLast };

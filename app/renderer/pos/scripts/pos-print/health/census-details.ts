@@ -1,4 +1,4 @@
-/** A census made small enough for one event of the telemetry. */
+/** Shortens the host's report about all printers (the census), so that it fits into one telemetry event. */
 import type { CensusPrinter, PrinterCensus, UsbPort } from '../../../../../printing/records.ts';
 import { printerVerdict } from './verdict.ts';
 
@@ -31,7 +31,7 @@ export function censusDetails(
     ].slice(0, 6),
     ...printing.direct,
     helper_v: census.v ?? '',
-    // Those that print to a file come last, and are the first to be left out.
+    // Virtual printers, which print to a file, come last. So they are left out first.
     printers: printers
       .toSorted((one, other) => Number(Boolean(one.virtual)) - Number(Boolean(other.virtual)))
       .slice(0, MAX_PRINTERS)
@@ -47,7 +47,7 @@ export function censusDetails(
   return details;
 }
 
-/** "0416:5011" */
+/** The ids of the vendor and the product: "0416:5011". */
 function usbIdsOf(device?: UsbPort): string {
   const found = /VID_([\da-f]{4})&PID_([\da-f]{4})/i.exec(device?.hwid ?? '');
   return found ? `${found[1]}:${found[2]}`.toUpperCase() : '';
@@ -82,7 +82,7 @@ function printerEntry(printer: CensusPrinter, device?: UsbPort) {
     st: (printer.status ?? []).join(','),
     jobs: printer.jobs ?? 0,
     old_s: printer.oldest_job_sec ?? 0,
-    // What is undefined is left out of the JSON.
+    // An undefined field doesn't appear in the JSON.
     jl:
       printer.jobs > 0
         ? jobs.map(({ doc, status = [], age_sec = 0 }) => ({

@@ -1,4 +1,6 @@
-/** Tells the shop's support, once for each load of the page, which printers this till has and how they are. */
+/**
+ * Tells the shop's support which printers this till has and in which state they are, once for each page load.
+ */
 import { trackEvent } from '../../../lib/track-event.ts';
 import { escposCodepageFor, escposLoadSettings } from '../direct/copy.ts';
 import { censusDetails, truncate } from './census-details.ts';
@@ -31,11 +33,13 @@ export async function printerCensusReport(): Promise<void> {
       censusDetails(till, data, printerSettings.printer_name ?? '', printSettingsFields()),
     );
   } catch {
-    // A report is never the cashier's trouble.
+    // A failed report must not disturb the cashier.
   }
 }
 
-/** The printer belongs to the machine, so the register is the one that the machine is bound to. */
+/**
+ * The printer belongs to this computer, so the report names the register with which the computer is paired.
+ */
 async function readTillIdentity() {
   const config = await window.DesktopBridge?.getConfig?.().catch(() => undefined);
   const pageRegister = typeof POS_REGISTER_NAME === 'undefined' ? '' : POS_REGISTER_NAME;

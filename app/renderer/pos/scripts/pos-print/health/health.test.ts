@@ -41,13 +41,13 @@ test.each<[Partial<CensusPrinter>, string, string]>([
   [{ usb_present: null, port: 'ip_10.0.0.7_1' }, 'ok ok', 'принтер по сети (10.0.0.7),'],
   [{ usb_present: null, port: 'wsd-1' }, 'ok ok', 'принтер по сети (WSD)'],
   [{ usb_present: null, port: 'p'.repeat(30) }, 'ok ok', `порт ${'p'.repeat(22)}…,`],
-])('a printer with %o', (state, verdict, words) => {
+])('a printer with %o is "%s"', (state, verdict, words) => {
   const { level, code, text } = printerVerdict(census(printer(state)), ' pos ');
   expect(`${level} ${code}`).toBe(verdict);
   expect(text).toContain(words);
 });
 
-test('the printer that is judged is the one that the receipt would reach', () => {
+test('the shown state is the one of the printer that would really print the receipt', () => {
   const twoPrinters = census(
     printer({ default: true, usb_present: false }),
     printer({ name: 'Новый', port: 'USB002' }),
@@ -89,11 +89,11 @@ test.each<[Partial<QueueProblem>, string]>([
     { cause: 'stuck', ms: 24_600, jobs_in_queue: 3 },
     'задание 25 с висит в очереди «по умолчанию», заданий в очереди: 3.',
   ],
-])('a job that stays with %o', (problem, words) => {
+])('if a paper stays in the queue with %o, the cashier is told why', (problem, words) => {
   expect(printQueueProblemText(problem)).toContain(words);
 });
 
-test('a report of many printers stays small, and keeps the real ones', () => {
+test('a report about many printers stays small, and keeps the real printers', () => {
   const filePrinters = Array.from({ length: 40 }, () =>
     printer({ name: 'Ф'.repeat(99), driver: 'd'.repeat(99), virtual: true }),
   );

@@ -1,4 +1,4 @@
-/** The verdict under the window's list of printers. */
+/** Shows the state of the chosen printer, below the list of printers. */
 import type { CensusResult, PrinterCensus } from '../../../../../printing/records.ts';
 import { errorText } from '../../../../../records/result.ts';
 import { makeElement } from '../../../../lib/elements.ts';
@@ -10,10 +10,10 @@ import { printerVerdict, type Verdict } from './verdict.ts';
 const PURGE_TEXT = 'Очистить очередь';
 
 export const printerHealth = {
-  /** The last good answer of the host. */
+  /** The last successful answer of the host. */
   census: null as PrinterCensus | null,
   verdict: null as Verdict | null,
-  /** Runs while a second press would empty the queue of the printer on show. */
+  /** Runs after the first press of "Очистить очередь". A second press in this time empties the queue. */
   purgeConfirmTimer: undefined as ReturnType<typeof setTimeout> | undefined,
 };
 
@@ -28,7 +28,7 @@ const startRefresh = createLatestTracker();
 export const printerHelperAvailable = () => Boolean(window.DesktopBridge?.printer?.census);
 export const printerPurgeAvailable = () => Boolean(window.DesktopBridge?.printer?.purge);
 
-/** `fresh` asks the host again; else the last census is judged for the printer that is chosen now. */
+/** Shows the state of the printer that is chosen now. With `fresh` it asks the host again. */
 export async function printerHealthRefresh(fresh = false): Promise<void> {
   if (!printerHelperAvailable()) return setShown('printerHealth', false);
   if (fresh || !printerHealth.census) {
@@ -57,7 +57,7 @@ function _printerHealthRender(verdict: Verdict): void {
   const { level, code, text, target } = verdict;
   const { lead, icon } = levelStyles[level];
   setShown('printerHealth', true);
-  // What is no verdict yet gets no green tick.
+  // Without a result there must be no green tick.
   findById('printerHealth')!.dataset.level = code ? level : 'unknown';
   findById('printerHealthIcon')!.className = `icon icon-${code ? icon : 'info'}`;
   findById('printerHealthText')!.replaceChildren(makeElement('b', {}, lead), text);

@@ -1,4 +1,7 @@
-/** Empties a printer's queue of its old jobs: the system never does. A second press is the confirmation. */
+/**
+ * Deletes old jobs from a printer's queue, because the system never does. The cashier
+ * confirms by a second press.
+ */
 import type { PurgeResult } from '../../../../../printing/records.ts';
 import { errorText } from '../../../../../records/result.ts';
 import { findById } from '../../../lib/dom.ts';
@@ -18,7 +21,7 @@ export async function printerPurgeClick(click?: MouseEvent): Promise<void> {
   const button = findById<HTMLButtonElement>('printerPurgeBtn');
   const target = printerHealth.verdict?.target;
   if (!button || !target || !printerPurgeAvailable() || isSecondTouch(click)) return;
-  // The Enter of a scan must not be the second press.
+  // Otherwise the Enter of a scan could be the second press.
   dropFocus();
   if (printerHealth.purgeConfirmTimer === undefined) {
     printerHealth.purgeConfirmTimer = setTimeout(resetPurgeButton, CONFIRM_MS);

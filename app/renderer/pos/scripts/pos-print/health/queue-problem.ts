@@ -2,7 +2,7 @@ import type { QueueProblem } from '../../../../../printing/records.ts';
 
 const SETTINGS_PLACE = 'Доп. функции → Печать';
 
-/** Why a paper that the queue took has not come out. */
+/** Tells the cashier why a paper is still in the printer's queue. */
 export function printQueueProblemText(problem: Partial<QueueProblem>): string {
   return `${problem.kind === 'test' ? 'Тестовая страница не вышла' : 'Чек не вышел'}: ${reasonText(problem)}`;
 }

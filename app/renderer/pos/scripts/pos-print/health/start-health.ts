@@ -6,7 +6,9 @@ import { printerCensusReport } from './census-report.ts';
 import { printerHealth, printerHealthRefresh, printerHelperAvailable } from './printer-health.ts';
 import { printQueueProblemText } from './queue-problem.ts';
 
-/** Asking every USB printer for its name is slow, and must not slow the start. */
+/**
+ * The report waits, because it asks every USB printer for its name. That is slow, and would delay the start.
+ */
 const REPORT_AFTER_MS = 10_000;
 
 let _printerHealthBound = false;

@@ -1,4 +1,4 @@
-/** Whether a receipt will come out, judged from what the system says of its printers. */
+/** Decides whether a receipt can be printed, by what the system knows about its printers. */
 import type { CensusPrinter, PrinterCensus } from '../../../../../printing/records.ts';
 
 export interface Verdict {
@@ -63,7 +63,7 @@ function judgePrinter(printer: CensusPrinter, census: PrinterCensus): Judgement 
   }
   if (!printer.details)
     return ['ok', 'network', `${name} — принтер другого компьютера: его состояние видно только там`];
-  // A maker's own port, such as "USB PORT:", can't be known to be empty.
+  // Some makers use their own ports, such as "USB PORT:". Nobody can know whether these are empty.
   if (printer.usb_present === false && /^USB\d+$/i.test(port)) {
     return [
       'bad',
@@ -85,7 +85,7 @@ function judgePrinter(printer: CensusPrinter, census: PrinterCensus): Judgement 
     return ['warn', 'stuck_jobs', `${old}. Если чеки выходят, оно не мешает, но очередь лучше очистить`];
   }
   const queue = jobs > 0 ? `в очереди ${jobs} шт.` : 'очередь пуста';
-  // Of a printer on the network the system knows only that its queue is sound.
+  // For a printer on the network, the system only knows that its queue works.
   const state = printer.usb_present
     ? `Принтер на связи: подключён к ${port}`
     : `Очередь в порядке: ${_phPortLabel(port)}`;

@@ -6,7 +6,7 @@ import { _printApplyLocal, _printLocalMode, _printLocalSave, applyPrintValues } 
 const autoPrintText = () => `Автопечать ${printerSettings.auto_print ? 'включена' : 'выключена'}`;
 
 export async function toggleAutoPrint(): Promise<void> {
-  // Or the Enter of the next scan would switch it back.
+  // Otherwise the Enter of the next scan would press the button again.
   dropFocus();
   focusSearchInput();
   if (_printLocalMode() === 'legacy') return toggleForShop();
@@ -15,13 +15,13 @@ export async function toggleAutoPrint(): Promise<void> {
   showToast(`${autoPrintText()} (для этой кассы)`, 'success');
 }
 
-/** Without the server the choice lasts as long as the page. */
+/** If the server can't be reached, the choice is lost when the page is loaded again. */
 async function toggleForShop(): Promise<void> {
   const isWantedOn = !printerSettings.auto_print;
   const requestToggle = () =>
     askServer<{ auto_print: boolean }>('/api/pos/toggle-auto-print', { method: 'POST' });
   let reply = isOnline ? await requestToggle() : null;
-  // The browser may have sent it twice by itself, and so switched it back.
+  // The browser may have sent the request twice by itself. Then the second one has undone the change.
   if (reply?.answer.success && Boolean(reply.answer.auto_print) !== isWantedOn) reply = await requestToggle();
   if (!reply || reply.failure) {
     applyPrintValues({ auto_print: !printerSettings.auto_print });

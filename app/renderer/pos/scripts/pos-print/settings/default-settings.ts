@@ -4,7 +4,7 @@ export const DEFAULT_FOOTER = 'Спасибо за покупку!';
 
 const emptyShopFields = { shop_name: '', shop_address: '', shop_bin: '' };
 
-// What a till prints with before the shop and the machine have spoken.
+// These values are used until the settings of the shop and of this till are loaded.
 Object.assign(globalThis, {
   receiptSettings: {
     ...emptyShopFields,

@@ -1,4 +1,7 @@
-/** What the shop's server says about papers. The machine's own values are laid over each answer. */
+/**
+ * Loads the shop's settings for papers from the server. After each answer, the till's
+ * own values replace some.
+ */
 import type { PrinterSettings } from '../../../lib/papers.ts';
 import { askServer, NO_TIMEOUT, replyError } from '../../../lib/server.ts';
 import { printerHealthInit } from '../health/start-health.ts';
@@ -45,7 +48,8 @@ export async function loadReceiptSettings(): Promise<void> {
 }
 
 export async function initPrinterSettings(): Promise<void> {
-  // Not only after the answer: a server that keeps the page waiting must not cost a receipt.
+  // Apply the till's own values now, before the server answers. Otherwise a receipt might not be printed
+  // while the server is slow, because automatic printing is off by default.
   const tillSettingsApplied = _printAdoptIfNeeded();
   if (!window.isOfflineMode) await loadPrinterSettings(NO_TIMEOUT, 'Ошибка загрузки настроек принтера:');
   await tillSettingsApplied;
@@ -57,7 +61,8 @@ export async function loadPrinterSettings(timeoutMs: number, errorPrefix: string
     timeoutMs,
     notesFailure: timeoutMs !== NO_TIMEOUT,
   });
-  // The settings come bare, so a refusal has to be told from them: taken for settings, it would switch printing off.
+  // The answer itself is the settings object. So check that it is not an error: used as settings, an error
+  // would switch automatic printing off.
   if (reply.ok && reply.answer.success !== false && !reply.answer.error) {
     printerSettings = reply.answer;
     _printSrvLoaded.printer = true;

@@ -1,6 +1,7 @@
 /**
- * Printer, tape, auto-print and the two paddings belong to this machine: a choice on one till must never change
- * the others. The machine takes them over from the shop once, all five together, and keeps its own from then on.
+ * Five values belong to this till: the printer, the paper width, automatic printing and the two paddings. A
+ * choice on one till must never change the others. The till copies all five from the shop's settings once,
+ * and then keeps its own.
  */
 import type { PrintSettings } from '../../../../../printing/records.ts';
 import { isRecord } from '../../../../../records/result.ts';
@@ -9,23 +10,27 @@ import { _resolvePaperWidth } from '../../../lib/papers.ts';
 import { readStoredJson } from '../../../lib/storage.ts';
 
 const STORAGE_KEY = 'torvel_print_settings';
-/** Direct printing looks at the printer's name once the page has come to rest. */
+/** `escposAutoRaster` looks at the printer's name after this delay, when the page is less busy. */
 const AUTO_RASTER_DELAY_MS = 1500;
 
-/** Which of the shop's two records have arrived; the machine takes over only when both have. */
+/**
+ * Which of the server's two answers have arrived. The till copies the shop's values only when it has both.
+ */
 export const _printSrvLoaded = { printer: false, receipt: false };
 
 let _printLocal: PrintSettings | null = null;
 let _printLocalReady: Promise<void> | undefined;
 let _printAdopting = false;
 
-/** Who keeps the five values: the host, the browser's storage, or under an older host still the shop's server. */
+/**
+ * Where the five values are kept: in the host, in the browser's storage, or with an older host on the server.
+ */
 export function _printLocalMode(): 'desktop' | 'browser' | 'legacy' {
   if (!window.DesktopBridge) return 'browser';
   return window.DesktopBridge.print?.getConfig ? 'desktop' : 'legacy';
 }
 
-/** Read once: a second reading that a save overtakes would bring the old values back. */
+/** Reads the values only once. A second read could end after a save, and bring the old values back. */
 function _printLocalLoad(): Promise<void> {
   _printLocalReady ??= readStoredRecord().then(
     (record) => {
@@ -42,7 +47,7 @@ async function readStoredRecord(): Promise<unknown> {
     : window.DesktopBridge?.print?.getConfig?.();
 }
 
-/** What can't be stored holds until the page is loaded again. */
+/** Values that can't be stored are used until the page is loaded again. */
 export async function _printLocalSave(patch: PrintSettings): Promise<void> {
   if (_printLocalMode() === 'legacy') return;
   await _printLocalLoad();
@@ -52,7 +57,7 @@ export async function _printLocalSave(patch: PrintSettings): Promise<void> {
   _printLocal = record;
   try {
     if (_printLocalMode() === 'browser') return localStorage.setItem(STORAGE_KEY, JSON.stringify(record));
-    // The host cleans what it stores, and its word counts.
+    // The host corrects the values before it stores them, so use its answer.
     const answer = await window.DesktopBridge!.print!.saveConfig!({ ...record, adopted: true });
     if (isRecord(answer) && _printLocal === record) _printLocal = answer;
   } catch (error) {
@@ -76,7 +81,7 @@ export function _printApplyLocal(): void {
   if (window.escposAutoRaster) setTimeout(() => window.escposAutoRaster?.(), AUTO_RASTER_DELAY_MS);
 }
 
-/** Lays those of the five values that make sense over the page's settings. */
+/** Copies the valid ones of the five values into the page's settings. */
 export function applyPrintValues(values: PrintSettings): void {
   if (values.printer_name != null) printerSettings.printer_name = String(values.printer_name);
   const width = Number.parseInt(String(values.paper_width), 10);
@@ -92,7 +97,9 @@ export function applyPrintValues(values: PrintSettings): void {
   updateAutoPrintToggle();
 }
 
-/** Applies the machine's values; a machine without any takes the shop's, once both records are here. */
+/**
+ * Applies the till's own values. If it has none, it first copies the shop's, when both answers have arrived.
+ */
 export async function _printAdoptIfNeeded(): Promise<void> {
   await _printLocalLoad();
   if (!_printLocal?.adopted_at && _printSrvLoaded.printer && _printSrvLoaded.receipt && !_printAdopting) {

@@ -7,14 +7,14 @@ type ControlId = 'printerSelect' | 'paperWidthSelect' | 'printerLeftPadding' | '
 
 export const findControl = (id: ControlId) => findById<HTMLSelectElement | HTMLInputElement>(id)!;
 
-/** A field of direct printing, which a page may lack. */
+/** The text of a field for direct printing. A page may lack these fields. */
 export const directFieldText = (id: string): string => fieldText(id).trim();
 
-/** "0" through the driver, "1" in the printer's own letters, "2" dot by dot. */
+/** "0" is through the driver, "1" directly with the printer's own font, "2" directly as a picture. */
 export const chosenPrintMode = (): string =>
   (window.escposSupported?.() && directFieldText('escposMode')) || '0';
 
-/** What the window shows now, saved or not. */
+/** The settings that the window shows now, saved or not. */
 export function chosenSettings() {
   const wholeNumberIn = (id: ControlId) => Number.parseInt(findControl(id).value, 10) || 0;
   return {

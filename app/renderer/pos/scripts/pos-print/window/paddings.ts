@@ -13,7 +13,7 @@ export function showPrinterPaddings(): void {
   }
 }
 
-/** Only a page that goes through the driver has paddings. */
+/** Shows the paddings only for printing through the driver, because direct printing has none. */
 export function printerPaddingVisibility(): void {
   const mode = chosenPrintMode();
   setShown('printerPaddingBlock', mode === '0');
@@ -21,6 +21,6 @@ export function printerPaddingVisibility(): void {
   for (const part of document.querySelectorAll<HTMLElement>('.escpos-text-only')) part.hidden = mode === '2';
   for (const part of document.querySelectorAll<HTMLElement>('.escpos-raster-only'))
     part.hidden = mode !== '2';
-  // The same listener is added only once.
+  // The browser adds the same listener only once.
   findById('escposMode')?.addEventListener('change', printerPaddingVisibility);
 }

@@ -13,7 +13,8 @@ export async function loadPrintersList(): Promise<void> {
   findControl('printerSelect').disabled = !host?.getPrinters;
   if (!host?.getPrinters) return showPrinters([], 'Автопечать работает только в приложении Torvel Cashier');
 
-  // While the system answers, saving and the test print must find the saved name, never an empty one.
+  // Show the saved printer until the list is loaded. Otherwise saving or a test print
+  // would use an empty name.
   const savedName = printerSettings.printer_name ?? '';
   const savedPrinterOption = (mark = '') =>
     savedName ? [new Option(savedName + mark, savedName, false, true)] : [];

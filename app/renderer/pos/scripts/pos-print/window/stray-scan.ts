@@ -1,17 +1,20 @@
-/** The window's fields are saved at Enter, and a scan ends with one: it would cost the printer its address or its table. */
+/**
+ * Handles scans while the printer's window is open. A scan ends with Enter, which saves the field with the
+ * cursor. So a barcode would replace the printer's address or its character table.
+ */
 import { isEditableTextField } from '../../../lib/focus.ts';
 import { isCharacterKey } from '../../../lib/keys.ts';
 import { keyRun, searchScannedGoods } from '../../pos-keys/index.ts';
 import { WINDOW_ID } from './controls.ts';
 
 const MIN_CODE_LENGTH = 8;
-/** A hand needs 80 and more. */
+/** A scanner is at least this fast. A person needs 80 ms and more. */
 const SCAN_MS_PER_KEY = 50;
 
-/** What the field held before the latest run of keys. */
+/** The text of the field before the last series of keys. */
 let textBeforeKeys = '';
 
-/** Takes a scan back out of the field with the cursor. It goes to the goods, as it does without a cursor. */
+/** Removes a scan from the field with the cursor. Then the code is searched, as it is without a cursor. */
 export function takeScanOutOfField(event: KeyboardEvent): boolean {
   const field = document.activeElement;
   if (!(field instanceof HTMLInputElement && isEditableTextField(field) && field.closest(`#${WINDOW_ID}`)))
@@ -19,11 +22,11 @@ export function takeScanOutOfField(event: KeyboardEvent): boolean {
   const { text, textByKeyPosition, perKey } = keyRun();
   if (isCharacterKey(event) && text.length === 1) textBeforeKeys = field.value;
   if (event.key !== 'Enter' || text.length < MIN_CODE_LENGTH) return false;
-  // No field here takes a number that long, so a slow scanner is known too.
+  // No field of this window needs such a long number. So a number is a scan, even from a slow scanner.
   const isNumber = /^\d+$/.test(textByKeyPosition);
   if (!isNumber && perKey > SCAN_MS_PER_KEY) return false;
   field.value = textBeforeKeys;
-  // What a hand typed before it may not be saved yet.
+  // Save the field now. The cashier may have typed something before the scan.
   field.dispatchEvent(new Event('change', { bubbles: true }));
   searchScannedGoods(isNumber ? textByKeyPosition : text);
   return true;

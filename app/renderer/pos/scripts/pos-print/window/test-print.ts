@@ -1,4 +1,4 @@
-/** A real receipt, printed as the window is set at this moment. Nothing is saved by it. */
+/** Prints a test receipt with the settings that the window shows now. It doesn't save them. */
 import { centredLine } from '../../../../../receipts/blocks.ts';
 import type { PaperSale } from '../../../../../receipts/sale.ts';
 import { errorText } from '../../../../../records/result.ts';
@@ -37,7 +37,7 @@ export function _escposModalOpts(printerName: string, paperWidth: number) {
     baudRate: wholeNumberIn('escposBaud') || 9600,
     paperWidth,
     font: wholeNumberIn('escposFont') || 0,
-    // 0 is a table too.
+    // 0 is a valid table, so only a missing number gets the default.
     codepage: Number.isNaN(wholeNumberIn('escposCodepage')) ? 7 : wholeNumberIn('escposCodepage'),
     encoding: directFieldText('escposEncoding') || 'cp866',
     cut: directFieldText('escposCut') === '1',
@@ -76,7 +76,7 @@ function printThroughDriver(): void {
   _printHtmlDocument(saleHtml(_testSaleData(), tape), paper_width, { printerName: printer_name });
 }
 
-/** For the browser edition, and a host that can print nothing but its own test page. */
+/** For an ordinary browser, and for an old host that can print only its own test page. */
 async function _testPrintReceiptLegacy(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.testPrint) {

@@ -1,4 +1,4 @@
-/** The printer's window. Its right column is direct printing's own. */
+/** The printer's window. Its right column, for direct printing, is in `direct/settings-form.ts`. */
 import type { PrintSettings } from '../../../../../printing/records.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { setText } from '../../../lib/dom.ts';
@@ -22,7 +22,10 @@ import { _printFillPaddingSliders, printerPaddingVisibility } from './paddings.t
 import { loadPrintersList } from './printer-list.ts';
 import { takeScanOutOfField } from './stray-scan.ts';
 
-/** For the shop's values, and again for the list of printers: a queue of the network may take a minute. */
+/**
+ * The window waits this long for the server's settings, and then for the list of printers. A printer on the
+ * network may delay the list by a minute.
+ */
 const MAX_WAIT_MS = 4000;
 
 defineWindow(WINDOW_ID, {
@@ -53,7 +56,7 @@ export async function openPrinterSettingsModal(): Promise<void> {
   showWindow(WINDOW_ID);
 }
 
-/** So that the window shows what the next receipt will use. */
+/** Loads the settings again, so that the window shows what the next receipt will use. */
 async function refreshSettings(): Promise<void> {
   if (isOnline) await loadPrinterSettings(MAX_WAIT_MS, 'Ошибка загрузки настроек:');
   else await _printAdoptIfNeeded();
