@@ -119,7 +119,7 @@ function saveRegister(register: Register): void {
   updateRegisterLabel();
 }
 
-/** Called for a click, it acts only when the click landed beside the window. */
+/** The window's `onclick` passes its event. Then only a click next to the window closes it. */
 export function closeRegisterModal(click?: UIEvent): void {
   if (click && !isClickBeside('registerModal', click)) return;
   setShown('registerModal', false);
@@ -139,7 +139,7 @@ function showPinModal(cashier: BrowserCashier): void {
   setShown('pinModal', true);
 }
 
-/** Called for a click, it acts only when the click landed beside the window. */
+/** The window's `onclick` passes its event. Then only a click next to the window closes it. */
 export function closePinModal(click?: UIEvent): void {
   if (click && !isClickBeside('pinModal', click)) return;
   setShown('pinModal', false);

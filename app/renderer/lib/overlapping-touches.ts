@@ -46,7 +46,7 @@ export function clickOverlappingTouches(): void {
   listenToTouches('click', ({ pointerId }) => {
     const clicked = touches.findIndex(({ id }) => id === pointerId);
     for (const { key, overlaps } of touches.splice(0, clicked + 1)) if (overlaps) key?.click();
-    // This listener runs before the one of the clicked key, and the next keys must be clicked after it.
+    // The clicked key handles this click only after this listener. So click the next keys in a new task.
     setTimeout(clickReadyTouches);
   });
 }

@@ -20,8 +20,9 @@ const pauseMs = () => Math.min(MAX_PAUSE_MS, Math.max(MIN_PAUSE_MS, PAUSE_FACTOR
 const isPinCertain = () => !isPinRefused || digitsSincePause === PIN_LENGTH;
 
 /**
- * Call it with `false` when the PIN is sent, and when the cashier erases a digit or leaves the page: the
- * digits on the screen are then the ones that the cashier wants.
+ * After a refused PIN, late digits may follow. Call this function with `false` when the PIN is
+ * sent, and when the cashier erases a digit or leaves the page: the digits on the screen are then
+ * the ones that the cashier wants.
  */
 export function setPinRefused(isRefused = true): void {
   isPinRefused = isRefused;

@@ -1,6 +1,6 @@
 /**
  * Switches a till that still prints through the driver to sending pictures directly to the printer
- * ("raster"). This happens once, without the cashier. It saves the same settings as the printer's window.
+ * ("raster"). The till does this once, by itself. A cashier can do the same in the printer's window.
  */
 import { _resolvePaperWidth } from '../../lib/papers.ts';
 import { trackEvent } from '../../lib/track-event.ts';

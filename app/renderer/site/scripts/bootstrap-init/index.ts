@@ -5,7 +5,7 @@ import { fetchBootstrap, initHeader } from './fetch-bootstrap.ts';
 
 export const TorvelBootstrap = {
   invalidate,
-  /** Call it after a change of something that the header shows. */
+  /** Call it after you have changed something that the header shows. */
   refresh() {
     invalidate();
     return fetchBootstrap();

@@ -21,7 +21,8 @@ async function toggleForShop(): Promise<void> {
   const requestToggle = () =>
     askServer<{ auto_print: boolean }>('/api/pos/toggle-auto-print', { method: 'POST' });
   let reply = isOnline ? await requestToggle() : null;
-  // The browser may have sent the request twice by itself. Then the second one has undone the change.
+  // The browser may have sent the request twice by itself. The second one has then undone the
+  // change, so send it again.
   if (reply?.answer.success && Boolean(reply.answer.auto_print) !== isWantedOn) reply = await requestToggle();
   if (!reply || reply.failure) {
     applyPrintValues({ auto_print: !printerSettings.auto_print });

@@ -1,5 +1,6 @@
 /**
- * The installer ends the program. So it opens only when the receipt is empty and all money records are sent.
+ * Opens the installer, which ends the program. So the receipt must be empty, and all money records must be
+ * sent. Stuck sales and repayments, and refunds that were refused for good, don't count.
  */
 import { errorText } from '../../../../../records/result.ts';
 import { makeElement } from '../../../../lib/elements.ts';

@@ -10,7 +10,7 @@ const FIRST_CHECK_MS = 5000;
 const UPDATE_CHECK_INTERVAL_MS = HOUR_MS;
 const UPDATE_TOAST_COOLDOWN_MS = 4 * HOUR_MS;
 const UPDATE_RECONNECT_COOLDOWN_MS = 600_000;
-/** After a reconnection the check waits this long, because the connection is often still unstable. */
+/** The check after a reconnection waits this long, because a new connection needs a moment. */
 const RECONNECT_DELAY_MS = 15_000;
 export const NOTICE_MS = 10_000;
 
