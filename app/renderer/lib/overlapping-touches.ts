@@ -1,5 +1,5 @@
 const KEY_SELECTOR = '.number-key, .virtual-keyboard button';
-/** Later touches wait this long for an earlier click. It never comes if the finger has slid off the key. */
+/** Later touches wait this long for an earlier click. No click comes if the finger has slid off the key. */
 const CLICK_TIMEOUT_MS = 300;
 
 interface Touch {

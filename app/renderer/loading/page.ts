@@ -134,7 +134,8 @@ function showSyncEnd(sales: SyncResult): void {
 }
 
 /**
- * If a list could not be downloaded, the till keeps its older one, so the entries of that one are counted.
+ * If a list could not be downloaded, the till still has its older list. Then the entries
+ * of that list are counted.
  */
 async function syncedOrLocalCount(
   syncResult: SyncResult | undefined,

@@ -26,7 +26,10 @@ export function pairServers(typed: string): string[] {
   return [...new Set([...(isUsable ? [address] : []), ...PAIR_DEFAULT_SERVERS])];
 }
 
-/** The address to save: the one named in the answer if it is allowed, otherwise the one that answered. */
+/**
+ * Returns the address to save: the address in the answer if it is allowed, otherwise
+ * the server that answered.
+ */
 export function serverToSave(named: unknown, answered: string): string {
   if (typeof named !== 'string' || !URL.canParse(named)) return answered;
   const { protocol, hostname, origin } = new URL(named);

@@ -70,7 +70,8 @@ export function clearHistorySearch(): void {
 }
 
 /**
- * Closes the on-screen keyboard. It enters its text again while it closes, so the new search must be stopped.
+ * Closes the on-screen keyboard. The keyboard enters its text again while it closes, so the
+ * new search must be stopped.
  */
 export function endSearchInput(): void {
   if (hasOnScreenKeyboard()) window.closeVirtualKeyboard?.();

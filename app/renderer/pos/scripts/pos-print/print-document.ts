@@ -72,7 +72,9 @@ async function printThroughHost(request: PrintRequest): Promise<void> {
   }
 }
 
-/** A host that knows no reason returns `PRINT_FAILED_TEXT` as the reason. It must not be shown twice. */
+/**
+ * A host that knows no reason returns `PRINT_FAILED_TEXT` as the reason. This text must not be shown twice.
+ */
 export function showPrintError(why?: string): void {
   showToast(
     why && why !== PRINT_FAILED_TEXT ? `${PRINT_FAILED_TEXT}: ${why}` : PRINT_FAILED_TEXT,

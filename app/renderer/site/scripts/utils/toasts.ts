@@ -21,8 +21,8 @@ const STYLES = `
 const bottomOfPlace = (place: number) => `${20 + 60 * place}px`;
 
 /**
- * Finds the place for a new notice: above the others, or the lowest free place if that one is taken. Notices
- * never move, so the place above may still be taken after a lower notice has disappeared.
+ * Finds the place for a new notice: above the others, or the lowest free place if the place above is taken.
+ * Notices never move, so the place above may still be taken after a lower notice has disappeared.
  */
 function findFreeBottom(shown: HTMLElement[]): string {
   const takenBottoms = new Set(shown.filter((toast) => toast.isConnected).map((toast) => toast.style.bottom));

@@ -135,7 +135,7 @@ function queueWrite(write: () => Promise<void>): void {
 
 export function escposSaveSettings(settings: SettingsCopy): void {
   const data = _escStrip(settings);
-  // Keep the old hash. It shows the next page that the host has not saved these settings yet.
+  // The old hash shows the next page that the host has not saved these settings yet.
   writeStoredCopy({ ...data, _cfgHash: readStoredCopy()._cfgHash });
   queueWrite(() => _escPush(data));
 }
@@ -150,8 +150,8 @@ async function _escPush(data: EscposSettings): Promise<void> {
 }
 
 /**
- * The server's flags reach only the online page. It gives this flag to the host, where
- * the offline page reads it.
+ * The server's flags reach only the online page. The online page gives this flag to the host, and the offline
+ * page reads it there.
  */
 export function escposSyncFlags(): void {
   if (window.isOfflineMode) return;
