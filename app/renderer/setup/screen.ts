@@ -15,8 +15,8 @@ let keptToken: { serverUrl: string; token: string; isFilledIn: boolean } | null 
 const withoutEndSlash = (address: string) => address.trim().replace(/\/+$/, '');
 
 /**
- * Clears the token that the page has filled in while the address names another server. Otherwise anybody
- * could type an address and have the shop's token sent there.
+ * Removes the token that the page has filled in, as long as the address field names another server. Otherwise
+ * anybody could type an address and have the shop's token sent there.
  */
 export function guardKeptToken(): void {
   if (!keptToken) return;

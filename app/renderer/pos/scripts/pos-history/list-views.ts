@@ -65,7 +65,8 @@ export async function loadMergedView({ page, query }: ListRequest): Promise<List
   const sliceParameters = `offset=${Math.max(0, start - localSales.length)}&page_size=${Math.max(1, serverRowCount)}`;
   const answer = await requestServerList(sliceParameters, null, query);
   const serverRows = toServerRows(answer, refunds).slice(0, serverRowCount);
-  // The server already has this sale, but the till has not marked it as sent yet.
+  // The server may already have an "unsent" sale that the till has not marked as sent
+  // yet. It is shown only once.
   const operationIdOf = (row: HistoryRow) => withoutFiscalSuffix(row.operation_id ?? '');
   const isOnServerList = (localRow: HistoryRow) =>
     operationIdOf(localRow) && serverRows.some((row) => operationIdOf(row) === operationIdOf(localRow));
