@@ -27,7 +27,7 @@ CREATE TABLE categories (
   id INTEGER PRIMARY KEY, name TEXT NOT NULL, icon TEXT NOT NULL, color TEXT NOT NULL
 ) STRICT;
 CREATE TABLE promotions (id INTEGER PRIMARY KEY, name TEXT NOT NULL, percent REAL NOT NULL) STRICT;
-/* No id is given twice: a till without a line may still sell a product that was deleted here. */
+/* An id is never used again, because an offline till may still sell a product that was deleted here. */
 CREATE TABLE products (
   id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL, name_lower TEXT NOT NULL,
   barcode TEXT NOT NULL UNIQUE, ntin TEXT, price REAL NOT NULL,
@@ -42,7 +42,7 @@ CREATE INDEX products_changed ON products (updated_at);
 CREATE INDEX products_stock_changed ON products (stock_updated_at);
 CREATE INDEX products_of_category ON products (category_id);
 CREATE INDEX products_of_promotion ON products (promotion_id);
-/* Further codes of a product. The tills' catalogue doesn't carry them: only the server finds by them. */
+/* More barcodes of a product. They are not in the tills' catalogue, so only the server finds products by them. */
 CREATE TABLE product_codes (
   code TEXT PRIMARY KEY, product_id INTEGER NOT NULL REFERENCES products ON DELETE CASCADE
 ) STRICT;
@@ -62,7 +62,7 @@ CREATE TABLE article_variants (
   article_id INTEGER NOT NULL REFERENCES articles, product_id INTEGER NOT NULL REFERENCES products,
   choice TEXT NOT NULL
 ) STRICT;
-/* Goods of a category that must not be sold at a time of day. */
+/* Times of the day at which the goods of a category must not be sold. */
 CREATE TABLE sale_bans (
   id INTEGER PRIMARY KEY, name TEXT NOT NULL, category_id INTEGER NOT NULL REFERENCES categories,
   time_start TEXT NOT NULL, time_end TEXT NOT NULL
@@ -86,11 +86,11 @@ CREATE TABLE terminals (
   kaspi_device_terminal_id TEXT NOT NULL DEFAULT ''
 ) STRICT;
 
-/* Starts at the time of birth, so that no till takes another shop's catalogue for this one's. */
+/* The revision starts with the time at which the shop was created. So a till can't mix up two shops' catalogues. */
 CREATE TABLE catalogue (revision INTEGER NOT NULL) STRICT;
 INSERT INTO catalogue VALUES (CAST(unixepoch('subsec') * 1000 AS INTEGER));
 
-/* A bundle has no stock of its own: as many can be sold as its components last for. */
+/* The stock of a bundle is calculated: its components decide how many bundles can be sold. */
 CREATE VIEW goods AS
   SELECT products.*, promotions.percent AS promo_percent, promotions.name AS promo_name,
     CASE WHEN is_bundle THEN (
@@ -109,7 +109,7 @@ CREATE TABLE shifts (
 CREATE UNIQUE INDEX one_open_shift_a_cashier ON shifts (cashier_id) WHERE closed_at IS NULL;
 CREATE UNIQUE INDEX one_open_shift_a_register ON shifts (register_id) WHERE closed_at IS NULL;
 
-/* "operation_id" stands here without its "#ofd"; "local_number" is the receipt number that a till gave. */
+/* "operation_id" is stored without its ending "#ofd". "local_number" is the receipt number that a till gave. */
 CREATE TABLE sales (
   id INTEGER PRIMARY KEY, operation_id TEXT NOT NULL UNIQUE, receipt_number TEXT NOT NULL UNIQUE,
   local_number TEXT, came_by TEXT NOT NULL CHECK (came_by IN ('online', 'upload')),
@@ -128,13 +128,13 @@ CREATE TABLE sale_items (
   refunded REAL NOT NULL DEFAULT 0
 ) STRICT;
 CREATE INDEX items_of_sale ON sale_items (sale_id);
-/* How a sale was paid: cash, card or debt; money that went to a bank account names it. */
+/* How a sale was paid: cash, card or debt. Money on a bank account has the id of the account. */
 CREATE TABLE sale_payments (
   sale_id INTEGER NOT NULL REFERENCES sales, kind TEXT NOT NULL CHECK (kind IN ('cash', 'card', 'debt')),
   amount REAL NOT NULL, bank_account_id INTEGER REFERENCES bank_accounts
 ) STRICT;
 CREATE INDEX payments_of_sale ON sale_payments (sale_id);
-/* "local_id" is the number that a till gave; "cash_amount" is what left the drawer. */
+/* "local_id" is the number that a till gave. "cash_amount" is the cash that the customer got back. */
 CREATE TABLE refunds (
   id INTEGER PRIMARY KEY, local_id TEXT UNIQUE, operation_id TEXT UNIQUE,
   sale_id INTEGER NOT NULL UNIQUE REFERENCES sales,
@@ -143,14 +143,14 @@ CREATE TABLE refunds (
   from_debt REAL NOT NULL, reason TEXT, items TEXT NOT NULL, sent TEXT NOT NULL
 ) STRICT;
 CREATE INDEX refunds_of_shift ON refunds (shift_id);
-/* A correction adds entries: a negative one that cancels a repayment, and one with another method that replaces it. */
+/* A correction adds a negative entry that cancels the repayment, and an entry with the right payment method. */
 CREATE TABLE debt_payments (
   id INTEGER PRIMARY KEY, local_id TEXT NOT NULL UNIQUE, customer_id INTEGER NOT NULL REFERENCES customers,
   shift_id INTEGER REFERENCES shifts, cashier_id INTEGER, created_at TEXT NOT NULL,
   amount REAL NOT NULL, payment_method TEXT NOT NULL, covered TEXT NOT NULL DEFAULT '[]',
   account_id INTEGER, cancels INTEGER REFERENCES debt_payments, replaces INTEGER REFERENCES debt_payments, reason TEXT
 ) STRICT;
-/* The first answer to each request that may be repeated. */
+/* The first answer to each request with a token. A repeated request gets the same answer. */
 CREATE TABLE client_tokens (token TEXT PRIMARY KEY, answer TEXT NOT NULL) STRICT;
 
 CREATE TABLE payment_purposes (id INTEGER PRIMARY KEY, name TEXT NOT NULL) STRICT;
@@ -159,7 +159,7 @@ CREATE TABLE cash_operations (
   type TEXT NOT NULL CHECK (type IN ('cash_in', 'cash_out')), amount REAL NOT NULL,
   comment TEXT NOT NULL, purpose_id INTEGER REFERENCES payment_purposes, created_at TEXT NOT NULL
 ) STRICT;
-/* "items" as the till sent them; a receipt leaves the list by being restored, sold or deleted. */
+/* Parked receipts, with "items" as the till sent them. A receipt leaves the list when it is restored, sold or deleted. */
 CREATE TABLE held_receipts (
   id INTEGER PRIMARY KEY, receipt_number TEXT NOT NULL, shift_id INTEGER NOT NULL REFERENCES shifts,
   chain_id TEXT NOT NULL, client_token TEXT UNIQUE, origin_offline_number TEXT,
@@ -167,11 +167,11 @@ CREATE TABLE held_receipts (
   left_by TEXT CHECK (left_by IN ('restore', 'sale', 'delete')), left_at TEXT, admin_id INTEGER
 ) STRICT;
 
-/* The couriers' address book; it has nothing to do with the customers who buy on debt. */
+/* Customers of deliveries. They are not the customers who buy on debt. */
 CREATE TABLE delivery_customers (
   id INTEGER PRIMARY KEY, name TEXT NOT NULL, phone TEXT NOT NULL, address TEXT NOT NULL
 ) STRICT;
-/* Its goods are off the stock from its making on. It is paid once it names a sale. */
+/* A new order lowers the stock at once. An order with a sale is paid. */
 CREATE TABLE delivery_orders (
   id INTEGER PRIMARY KEY, client_token TEXT UNIQUE, created_at TEXT NOT NULL,
   status TEXT NOT NULL DEFAULT 'new' CHECK (status IN ('new', 'preparing', 'shipped', 'delivered', 'cancelled')),
@@ -186,7 +186,7 @@ CREATE TABLE supplier_goods (
   supplier_id INTEGER NOT NULL REFERENCES suppliers,
   product_id INTEGER NOT NULL REFERENCES products ON DELETE CASCADE, purchase_price REAL NOT NULL
 ) STRICT;
-/* The id is its number, so a deleted one is not given again. "has_payments": the administrator has begun on it. */
+/* The id is the number of the request, so it is never used again. "has_payments": the administrator already works on it. */
 CREATE TABLE supply_requests (
   id INTEGER PRIMARY KEY AUTOINCREMENT, cashier_id INTEGER NOT NULL REFERENCES people,
   supplier_id INTEGER NOT NULL REFERENCES suppliers, date TEXT NOT NULL, has_payments INTEGER NOT NULL DEFAULT 0
@@ -196,7 +196,7 @@ CREATE TABLE supply_request_items (
   product_id INTEGER NOT NULL, quantity REAL NOT NULL, purchase_price REAL NOT NULL
 ) STRICT;
 
-/* What the tills report besides money: "admin_authorization", "cancelled_item", "price_check" and more. */
+/* Log entries of the tills: "admin_authorization", "cancelled_item", "price_check" and others. */
 CREATE TABLE reports (
   id INTEGER PRIMARY KEY, kind TEXT NOT NULL, key TEXT NOT NULL, body TEXT NOT NULL,
   received_at TEXT NOT NULL DEFAULT (${SQL_NOW}), UNIQUE (kind, key)

@@ -48,7 +48,7 @@ const FIND_FAULTS_SCRIPT = `(() => {
     for (const whole of range.getClientRects()) {
       const left = Math.max(whole.left, ...clips.map(({ box }) => box.left));
       const right = Math.min(whole.right, innerWidth, ...clips.map(({ box }) => box.right));
-      // A line is higher than its letters.
+      // A line is higher than its letters, so lines may overlap a little.
       const spare = whole.height * 0.2;
       const top = Math.max(whole.top + spare, ...clips.map(({ box }) => box.top));
       const bottom = Math.min(whole.bottom - spare, ...clips.map(({ box }) => box.bottom));
@@ -70,7 +70,7 @@ const FIND_FAULTS_SCRIPT = `(() => {
       if (one.element === other.element || Math.min(one.bottom, other.bottom) - Math.max(one.top, other.top) < 6) continue;
       const [first, second] = one.left < other.left ? [one, other] : [other, one];
       const gap = second.left - first.right;
-      // Parts of one sentence may follow each other closely.
+      // Parts of the same sentence may stand close together.
       const isOneText = [first, second].some(({ element }) => getComputedStyle(element).display === 'inline')
         || (first.element.closest('h2') && first.element.closest('h2') === second.element.closest('h2'));
       if (gap < -2 ? isOnTop(one) && isOnTop(other) : gap < 2 && !isOneText) addFault('two texts touch', first.text, second.text);

@@ -37,10 +37,10 @@ const migrations = [
   `${catalogueTableSql('products_a')}
   ${catalogueTableSql('products_b')}
 
-  /* Single facts: marks, shop rules, the session, the local shift. JSON. */
+  /* Single values as JSON, for example the shop's rules, the session and the local shift. */
   CREATE TABLE settings (key TEXT PRIMARY KEY, value TEXT NOT NULL);
 
-  /* Components ("item") and choice slots ("choice") of the bundles, in the server's order. */
+  /* The components ("item") and the choices ("choice") of the bundles, in the server's order. */
   CREATE TABLE bundle_parts (
     id INTEGER PRIMARY KEY,
     bundle_id INTEGER NOT NULL,
@@ -49,7 +49,7 @@ const migrations = [
   );
   CREATE INDEX bundle_parts_of ON bundle_parts (bundle_id, kind);
 
-  /* The shop's lists (people, quick products, articles), each replaced whole and kept in its order. */
+  /* Lists from the server, for example people and quick products. A new list replaces the whole old one. */
   CREATE TABLE lists (
     position INTEGER PRIMARY KEY,
     kind TEXT NOT NULL,
@@ -63,7 +63,7 @@ const migrations = [
   CREATE INDEX lists_code ON lists (kind, code) WHERE code IS NOT NULL;
   CREATE INDEX lists_phone ON lists (kind, phone) WHERE phone IS NOT NULL;
 
-  /* Numbers are never given twice: a late answer to an upload must not mark another sale as sent. */
+  /* An id is never used again. Otherwise a late answer to an upload could mark another sale as sent. */
   CREATE TABLE sales (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
     origin TEXT NOT NULL,
@@ -71,7 +71,7 @@ const migrations = [
     server_sale_id INTEGER,
     created_ms INTEGER NOT NULL,
     synced INTEGER NOT NULL,
-    /* These two are written no more, but an older program reads them. */
+    /* The till no longer writes these two columns, but an older program reads them. */
     reject_reason TEXT,
     rejected_at TEXT,
     record TEXT NOT NULL
@@ -79,7 +79,7 @@ const migrations = [
   CREATE INDEX sales_unsent ON sales (operation_id) WHERE synced = 0;
   CREATE UNIQUE INDEX sales_on_server ON sales (server_sale_id) WHERE server_sale_id IS NOT NULL;
 
-  /* Everything else that waits for its upload: refunds, debt repayments, logs. */
+  /* All other records for the server: refunds, repayments and log entries. */
   CREATE TABLE outbox (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
     kind TEXT NOT NULL,

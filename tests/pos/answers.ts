@@ -49,7 +49,7 @@ export async function watchAnswers(page: Page): Promise<void> {
         const stop = () => resolve(cancel(timer));
         answer.then(stop, stop);
       });
-      // One turn more: the page reads its own copy, and may ask the next question.
+      // Wait one turn longer, because the page now reads the answer and may send its next request.
       const read = end.then(() => new Promise((resolve) => later(resolve))).then(() => awaited.delete(read));
       awaited.add(read);
     };

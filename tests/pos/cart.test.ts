@@ -143,7 +143,7 @@ test.each([1024, 1920])('long names and large sums fit into the selected line, %
       const key = quantity.getBoundingClientRect();
       ({
         height: cartItems.firstChild.offsetHeight,
-        // Letters may reach a pixel out of a tight line; a hidden line would be far more.
+        // Letters may be a pixel higher than their line. A hidden second line would be much higher.
         isWhole: name.scrollHeight < 1.2 * name.clientHeight,
         isClear: key.right <= left && right <= sum.getBoundingClientRect().right + 1,
       });

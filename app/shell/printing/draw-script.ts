@@ -4,12 +4,12 @@
  */
 export const DRAW_SCRIPT = String.raw`async (dots, scale) => {
   const root = document.documentElement;
-  // Inside a picture a document counts as shown on a screen.
+  // In a picture the browser applies the styles for a screen. So enable the styles for print instead.
   for (const style of root.querySelectorAll('style')) {
     const css = style.textContent.replace(/@media\s+screen\b/g, '@media speech').replace(/@media\s+print\b/g, '@media all');
     if (css !== style.textContent) style.textContent = css;
   }
-  // A picture is XML, which refuses much that HTML lets pass.
+  // The picture is XML. So remove names that are valid in HTML, but not in XML.
   const isName = (name) => /^[a-z_][\w.-]*$/i.test(name);
   for (const element of root.querySelectorAll('*')) {
     if (element.matches('script, noscript, iframe')) element.remove();
@@ -19,7 +19,7 @@ export const DRAW_SCRIPT = String.raw`async (dots, scale) => {
     if (!isName(element.localName)) element.replaceWith(...element.childNodes);
   }
 
-  // The first measure makes the page ask for its fonts; their letters decide where lines break.
+  // Measuring starts the loading of the fonts. Wait for them, because they decide where lines break.
   root.getBoundingClientRect();
   await Promise.allSettled([
     ...[...document.fonts].filter((font) => font.status === 'loading').map((font) => font.loaded),
@@ -37,7 +37,7 @@ export const DRAW_SCRIPT = String.raw`async (dots, scale) => {
     '<foreignObject width="' + wide + '" height="' + high + '">' + xml + '</foreignObject></svg>');
   await picture.decode();
 
-  // In bands: a canvas has a greatest height, and a long report would take 100 MB at once.
+  // Draw in parts: the height of a canvas is limited, and a long report would need 100 MB at once.
   const band = Math.min(height, 4096);
   const canvas = new OffscreenCanvas(dots, band).getContext('2d', { willReadFrequently: true });
   const rows = new Uint8Array((dots / 8) * height);
