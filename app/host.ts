@@ -62,7 +62,10 @@ export interface HostState extends Readonly<SignedInCashier> {
   syncInProgress: boolean;
   /** Owner: sync. The full synchronisation after an outage is running. */
   backgroundSyncInProgress: boolean;
-  /** Owner: `app/sync/shop-work.ts`. How many functions now move data between server and database. */
+  /**
+   * Owner: `app/sync/shop-work.ts`. How many functions now move data between server and database. The till
+   * changes to another shop only when there are none.
+   */
   shopWorkCount: number;
   /** Owners: sync, session. When the last background or periodic synchronisation ended. */
   lastSyncTime: Date | null;
@@ -165,7 +168,7 @@ export interface HttpOptions {
  * The parsed JSON body for any HTTP status, or `raw` and `statusCode` if the body is not JSON. Check each
  * field before you use it: `app/server/answer.ts` has functions for that.
  */
-// biome-ignore lint/suspicious/noExplicitAny: fields of another program's answer, tested where they are read
+// biome-ignore lint/suspicious/noExplicitAny: the server can send any field, so readers check them
 export type ServerAnswer = Record<string, any>;
 
 /** `app/server/http.ts`: the client for the shop's server. */
@@ -226,7 +229,10 @@ export interface Sync {
    */
   moneyEpoch(): number;
   dropBonusMark(): void;
-  /** Grows with each of both drops. A list of members that was requested before shows old bonuses. */
+  /**
+   * Grows with each call of `refMarksDropMoney` or `dropBonusMark`. A list of members that was requested
+   * before such a call has old bonuses, so it must not be stored.
+   */
   bonusEpoch(): number;
   backgroundSyncOnReconnect(): Promise<void>;
   startFastSalesSync(): Promise<void>;

@@ -11,7 +11,7 @@ const failWithFullDisk = () => Promise.reject(new Error('диск полон'));
 
 /**
  * The number is the second in which the program calls `exit`. If the process hangs even then, `exit` is
- * called again after 8 seconds.
+ * called again in second 8.
  */
 test.each([
   ['nothing hangs', succeed, succeed, 0],

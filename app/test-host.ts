@@ -51,7 +51,7 @@ export function createTestHost({ userDataPath = '', settings, config, protection
     /** The sessions with which the server's POS page was opened. */
     serverPosShown,
     /** The data of all events with this name that the page got, in their order. */
-    // biome-ignore lint/suspicious/noExplicitAny: tests look into whatever was told
+    // biome-ignore lint/suspicious/noExplicitAny: each event has other data, and tests read all of it
     pushed: (name: string): any[] =>
       pushes.filter(([pushedName]) => pushedName === name).map(([, payload]) => payload),
   };

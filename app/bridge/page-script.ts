@@ -1,9 +1,9 @@
 import { pushes, type RequestName, requests } from './contract.ts';
 import { pathOf } from './declare.ts';
 
-/** The function with which a page calls the host. The browser adds it to the page. */
+/** The name of the function with which a page calls the host. The browser adds this function to the page. */
 export const BINDING = '__torvelCall';
-/** The object in the page that receives the host's answers and events. */
+/** The name of the object in the page that receives the host's answers and events. */
 export const RECEIVER = '__torvelReceive';
 
 interface BridgePlan {

@@ -44,7 +44,8 @@ export function keyFileProtection(folder: string): Protection {
 }
 
 /**
- * Null if there is no key file yet. Throws if the file can't be read: a new key would replace it for good.
+ * Null if there is no key file yet. Throws if the file can't be read. Otherwise a new key would replace it,
+ * and the till could never again decrypt what it has saved.
  */
 function readKey(path: string): Buffer | null {
   try {

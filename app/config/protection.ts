@@ -7,7 +7,7 @@ export interface Protection {
   reveal(concealed: string): string;
 }
 
-/** The protection that this operating system offers. */
+/** Returns the protection for this operating system. */
 export async function systemProtection(userDataPath: string): Promise<Protection> {
   if (process.platform === 'win32') {
     const { windowsProtection } = await import('./protection-windows.ts');

@@ -10,7 +10,7 @@ const CABLE_CHECK_MS = 1000;
 
 interface PortListener {
   data?(chunk: Buffer): void;
-  /** The port has closed by itself, because the cable was pulled out. Never called after `close`. */
+  /** The port was lost, for example because the cable was pulled out. Never called after `close`. */
   lost?(): void;
 }
 

@@ -31,7 +31,7 @@ export interface Automaton {
   connHoldStartMono: number | null;
   connOfflineSinceMono: number | null;
   connLastProbeDoneMono: number | null;
-  /** The times when the till last went offline, oldest first. */
+  /** The latest times at which the till went offline, oldest first. */
   connOfflineMarks: number[];
   /** Since when the till is online without a failed probe, by `steadyNow`. */
   connectionRestoredAt: number | null;

@@ -90,7 +90,7 @@ function updateConfig(host: ProbeHost, configBefore: AppConfig, answer: ServerAn
     });
   }
   if (Object.keys(changes).length === 0) return;
-  // Load the settings again, because a page may have saved others while the probe was running.
+  // Load the settings again, because a page may have saved some while the probe was running.
   if (host.config.save({ ...host.config.load(), ...changes })) {
     console.log('Config обновлён из сервера:', sentSettings(answer).join(', '));
   }

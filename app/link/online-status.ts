@@ -5,8 +5,8 @@ import type { ProbeLoop } from './probe-loop.ts';
 
 const CONN_DOUBT_GAP_MS = 2_000;
 /**
- * After a good probe, a page can start the next one only after this time. The server works and is only slow,
- * so it must not get a probe with every slow scan.
+ * If a page got no answer but the probe was good, the server is only slow. Then no page can start another
+ * probe for this time. Otherwise a slow server would get a probe with every scan.
  */
 const CONN_DOUBT_OK_BACKOFF_MS = 20_000;
 

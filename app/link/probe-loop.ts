@@ -1,7 +1,7 @@
 import { type ProbeResult, SYNC_SETTINGS } from '../host.ts';
 import { type Automaton, connMonoNow, connNextStepMs, connRegisterProbe } from './automaton.ts';
 
-/** Minimum pause after a probe, also if the probe took longer than the planned time to the next one. */
+/** Minimum pause after a probe, even if the probe took longer than the planned time to the next one. */
 const CONN_MIN_GAP_MS = 250;
 
 export interface ProbeLoop {

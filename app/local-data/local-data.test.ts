@@ -21,7 +21,6 @@ afterEach(async () => {
   await till.close();
 });
 
-/** Replaces one operation of the real database. */
 function replaceOperation<Name extends keyof LocalDatabase>(name: Name, operation: LocalDatabase[Name]) {
   const realDatabase = till.host.database;
   till.host.database = new Proxy(realDatabase, {

@@ -85,7 +85,7 @@ export interface Promotion extends Promo {
   [key: string]: unknown;
 }
 
-/** The shop's service fee. Lines of products with `service_fee` include it. */
+/** The shop's service fee, a percentage that is added for products with `service_fee`. */
 export interface ServiceFee {
   enabled: boolean;
   percent: number;
@@ -108,7 +108,7 @@ export interface QuickCategory {
   [key: string]: unknown;
 }
 
-/** A product in such a group. `quick_name` is the short name on its tile. */
+/** A product in a `QuickCategory`. `quick_name` is the short name on its tile. */
 export interface QuickProduct {
   id: number;
   category_id: number;

@@ -5,7 +5,10 @@ const toNumber = (sent: unknown) => Number(sent) || 0;
 const offByDefault = (sent: unknown) => Boolean(sent);
 const onByDefault = (sent: unknown) => sent !== false;
 
-/** Rules that the server sends with each good probe. `config.json` keeps them. Add a new rule here. */
+/**
+ * Rules that the server sends with each good probe. `config.json` keeps them. A new rule needs only a line
+ * here.
+ */
 const connectRuleReaders = {
   ofd_provider: textOr('none'),
   webkassa_enabled: offByDefault,

@@ -10,7 +10,7 @@ export interface TerminalRecord {
   account_id?: number;
   account_name?: string | null;
   is_enabled?: boolean;
-  /** The terminal is registered, so the till can send payments to it. */
+  /** The till can send payments to this terminal. A Kaspi terminal must be registered first. */
   has_token?: boolean;
   access_token?: string;
   refresh_token?: string;
@@ -75,7 +75,8 @@ export interface TerminalResult {
   /** The till records nothing, and the cashier will press "ОПЛАТА" again. */
   retry?: true;
   /**
-   * The cashier has entered the amount on the terminal by hand. It is recorded as an ordinary card payment.
+   * The cashier has confirmed that the terminal has moved the money. The till has no answer of the terminal, so
+   * it records an ordinary card payment or refund.
    */
   skipTerminal?: true;
 }
@@ -89,7 +90,8 @@ export interface SaleTerminalFields {
 }
 
 /**
- * The fields of the terminal's answer that a sale stores. None if the cashier entered the payment by hand.
+ * Returns the fields of the terminal's answer that a sale stores. None if only the cashier has confirmed the
+ * payment.
  */
 export function saleTerminalFields(result: TerminalResult, terminalId: number): SaleTerminalFields {
   if (!result.success) return {};

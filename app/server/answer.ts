@@ -15,7 +15,7 @@ export function httpStatus(answer: ServerAnswer): number {
   return answer.__httpStatus ?? (isNotJson(answer) ? answer.statusCode : 0);
 }
 
-/** Turns the body of a response into an answer. */
+/** Returns the parsed body, or `raw` and `statusCode` if the body is not JSON. */
 export function parseAnswer(status: number, body: string): ServerAnswer {
   try {
     const value = JSON.parse(body);

@@ -12,7 +12,7 @@ import { sendWithRedirects } from './send-request.ts';
 const DEFAULT_TIMEOUT_MS = 30_000;
 const LATE_TIMER_MS = 1_000;
 const LATE_TIMER_GRACE_MS = 1_500;
-/** A body with at least this many chunks is parsed in small steps. They have some hundred kilobytes. */
+/** A body with at least this many chunks, some hundred kilobytes, is parsed in small steps. */
 const LARGE_BODY_CHUNKS = 8;
 /** Several times the largest catalogue. A few compressed kilobytes could otherwise fill the memory. */
 const MAX_BODY_BYTES = 128 * 1024 * 1024;

@@ -3,8 +3,8 @@ import type { Host } from '../host.ts';
 import { errorText } from '../records/result.ts';
 
 /**
- * Handles requests for the local shift. After a restart without the server, it tells the till whose shift is
- * open. Only this cashier can then sign in.
+ * Handles requests for the local shift. The local database keeps it, so the till knows even after a restart
+ * without the server whose shift is open. Only this cashier can then sign in.
  */
 export function localShiftHandlers(host: Pick<Host, 'state' | 'config' | 'database'>): RequestHandlers {
   async function runOnDatabase<Answer>(request: string, work: () => Promise<Answer>) {

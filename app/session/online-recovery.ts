@@ -10,7 +10,7 @@ export interface RecoveryOptions {
    */
   switchCooldownMs?: number;
   loginCooldownMs?: number;
-  /** After this many refused sign-ins the till forgets the PIN. */
+  /** After this many refused sign-ins in a row the till forgets the PIN. */
   maxLoginFailures?: number;
 }
 

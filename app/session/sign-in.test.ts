@@ -128,7 +128,7 @@ test.each<[string, () => unknown]>([
       till.handlers['set-selected-cashier']({ id: 1 });
     }),
   ],
-])('no POS page opens when %s', async (_, before) => {
+])('a cashier gets no POS page when %s', async (_, before) => {
   await before();
   for (const isOnline of [true, false]) {
     till.host.state.isOnline = isOnline;

@@ -85,7 +85,7 @@ test('an upload that runs while the shop changes marks no sale of the other shop
   expect(await till.host.database.getUnsyncedSales()).toMatchObject([{ operation_id: 'OP-1' }]);
 });
 
-test('sales that were read for one shop are not sent to the other', async () => {
+test('sales that were read before the till changed its shop are not sent to the new shop', async () => {
   await pairWith(bakery);
   await saveSale(1);
   const { database } = till.host;

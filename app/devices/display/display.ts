@@ -58,7 +58,7 @@ export function addDisplay(
       const saveError = saveChoice(payload ?? {});
       const settings = savedSettings();
       const missingDriver = settings.enabled ? await findMissingDriver() : undefined;
-      // Apply the settings even if nothing was saved, because a test may have left another port open.
+      // Apply the settings even if nothing was saved: a test of the display may have left another port open.
       const applied = missingDriver ?? explainPortError(await applyCustomerDisplaySettings(), settings.port);
       await onPortFreed();
       return { ...settings, ...(saveError ? { ok: false, error: saveError } : applied) };

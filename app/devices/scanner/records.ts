@@ -30,7 +30,7 @@ export interface ScannerCode {
   reason: 'suffix' | 'idle';
   /**
    * The product from the local database. Null if the database does not have the code. Missing if there was no
-   * search, or if it took too long.
+   * search, or if the search failed or took too long.
    */
   product?: ProductRow | null;
 }

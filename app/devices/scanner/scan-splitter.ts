@@ -5,7 +5,7 @@ const IDLE_FLUSH_MS = 80;
 /** A timer that is later than this shows that the host was busy, not that the scanner was silent. */
 const LATE_TIMER_MS = 40;
 const MIN_CODE_LEN = 3;
-/** More than any code has. Constant noise on the cable must not fill the memory. */
+/** No code is this long. Constant noise on the cable must not fill the memory. */
 const MAX_BYTES = 8192;
 
 /** Removes control characters, but not GS (0x1d), which separates the parts of a marking code. */

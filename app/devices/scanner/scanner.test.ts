@@ -14,7 +14,7 @@ const CODE = '4870004110250';
 
 const createPorts = (open: Ports['open']): Ports => ({ ...portsWithoutDriver, load: async () => null, open });
 
-test('the till tries a missing port again after 2, 5, 10 and then every 30 seconds', async () => {
+test('the till tries a missing port after 2, 5, 10 and every 30 seconds, until the serial scanner is off', async () => {
   vi.useFakeTimers();
   const start = Date.now();
   const openedAt: number[] = [];
@@ -32,7 +32,7 @@ test('the till tries a missing port again after 2, 5, 10 and then every 30 secon
 });
 
 test.each(['switched off', 'quit'])(
-  'a port that opens too late is closed again: the till has %s',
+  'a port that opens too late, after "%s", is closed again',
   async (how) => {
     const late = Promise.withResolvers<OpenPort>();
     const open = vi.fn(() => late.promise);

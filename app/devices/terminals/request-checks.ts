@@ -1,5 +1,6 @@
 /**
- * Checks for both kinds of requests. Pages can reach terminals in the shop's network, but not the internet.
+ * Checks for all requests to card terminals. With these requests, pages can reach the shop's network, but not
+ * the internet.
  */
 import { parseIpv4, TERMINAL_PORT } from '../../records/terminal.ts';
 
