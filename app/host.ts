@@ -222,12 +222,14 @@ export interface Sync {
   syncShiftSalesFromServer(): Promise<SyncResult>;
   applySyncParams(raw: unknown): void;
   refMarksReset(reason: string): void;
+  /** Call this when the server has booked a money record: debts and bonuses must be downloaded again. */
   refMarksDropMoney(): void;
   /**
    * Grows with each call of `refMarksDropMoney`. A list that was requested before such a call has old debts
    * and bonuses, so it must not be stored.
    */
   moneyEpoch(): number;
+  /** Call this when a member's balance has changed, but no debt: bonuses must be downloaded again. */
   dropBonusMark(): void;
   /**
    * Grows with each call of `refMarksDropMoney` or `dropBonusMark`. A list of members that was requested

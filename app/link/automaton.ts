@@ -17,9 +17,9 @@ const MAX_OFFLINE_MARKS = 50;
 export type ProbeKind = 'none' | 'ok' | 'not_json' | 'denied' | 'timeout' | 'aborted' | 'net_error';
 
 /**
- * The state of the decision whether the till is online. Only several equal probes in a row change it, never a
- * single one. The caller gives all times in milliseconds by `connMonoNow`, so that a change of the computer's
- * clock does no harm.
+ * The state of the decision whether the till is online. A single probe never changes it, except by
+ * `connForceState`. The caller gives all times in milliseconds by `connMonoNow`, so that a change of the
+ * computer's clock does no harm.
  */
 export interface Automaton {
   /** The result, `isOnline`, is in the state that all modules read. */

@@ -1,6 +1,6 @@
 import type { ChosenComponent, Promo } from './product.ts';
 
-/** One line of the receipt. It has no sums and no discounts. */
+/** One line of the receipt. Its sum and its discount are calculated, and never stored here. */
 export interface CartLine {
   product_id: number;
   name: string;

@@ -75,8 +75,8 @@ export interface TerminalResult {
   /** The till records nothing, and the cashier will press "ОПЛАТА" again. */
   retry?: true;
   /**
-   * The cashier has confirmed that the terminal has moved the money. The till has no answer of the terminal, so
-   * it records an ordinary card payment or refund.
+   * The cashier has confirmed that the terminal has moved the money. The till has no answer of the terminal,
+   * so it records an ordinary card payment or refund.
    */
   skipTerminal?: true;
 }

@@ -13,7 +13,7 @@ function trySignIn(recovery: OnlineRecovery, answer: () => ServerAnswer, now = 1
   return recovery.trySilentLogin({ signIn: async () => answer(), now });
 }
 
-test('the third refused sign-in makes the till forget the PIN, and a time-out in between changes nothing', async () => {
+test('after the third answer without a sign-in the till forgets the PIN, and a time-out in between changes nothing', async () => {
   const recovery = createOnlineRecovery();
   recovery.stashPin(7, '1234');
   recovery.stashPin(7, '');

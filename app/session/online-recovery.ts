@@ -10,7 +10,10 @@ export interface RecoveryOptions {
    */
   switchCooldownMs?: number;
   loginCooldownMs?: number;
-  /** After this many refused sign-ins in a row the till forgets the PIN. */
+  /**
+   * After this many answers without a sign-in the till forgets the PIN. Even the error page of a proxy counts,
+   * but a request without an answer does not.
+   */
   maxLoginFailures?: number;
 }
 
