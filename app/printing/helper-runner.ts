@@ -10,7 +10,7 @@ export interface HelperProgram {
   anyPlatform?: boolean;
 }
 
-// biome-ignore lint/suspicious/noExplicitAny: another program's JSON, whose readers check each field
+// biome-ignore lint/suspicious/noExplicitAny: the JSON of another program has no known type
 export type HelperAnswer = Record<string, any>;
 
 export interface HelperRun {

@@ -13,7 +13,7 @@ const normalizeName = (name = '') => name.trim().toLowerCase();
 
 /**
  * Finds the printer for a requested name. A saved name may come from another computer, or be older than the
- * driver that is installed now. Then the receipt is printed on the default printer.
+ * driver that is installed now. If no name is similar, the default printer is used.
  */
 export function pickPrinter(requested: unknown, printers?: Partial<Printer>[] | null): PrinterMatch {
   const wanted = String(requested ?? '').trim();

@@ -11,7 +11,7 @@ function setUpQueueWatch() {
   return { watch, watchQueue, events, problems: () => pushed('print-queue-problem') };
 }
 
-test('a print queue has one watch at a time, and a longer one on another computer', async () => {
+test('a print queue has one watch at a time, and a queue on another computer is watched longer', async () => {
   const { watch, watchQueue, events, problems } = setUpQueueWatch();
   await Promise.all(['XP-80', 'xp-80', '\\\\office\\XP-80'].map((name) => watchQueue('receipt', name, 0, 5)));
   watch.mockRejectedValueOnce(new Error('broken'));
@@ -26,7 +26,7 @@ test('a print queue has one watch at a time, and a longer one on another compute
   expect([events(), problems()]).toEqual([[], []]);
 });
 
-test('page and support learn of a job that stays, only support of a broken helper, and once', async () => {
+test('an unprinted job is reported to page and support; a broken helper once, to support', async () => {
   const { watch, watchQueue, events, problems } = setUpQueueWatch();
   watch.mockResolvedValueOnce({ ok: false, fate: 'stuck', usb_present: false, usb: [{ port: 'USB002' }] });
   watch.mockResolvedValue({ ok: false, fate: 'helper_failed', error: 'не запустился' });

@@ -28,7 +28,7 @@ test.each([
   ['2026-06-11', '2026-06-11'],
   ['2026-13-41T05:27', '2026-13-41T05:27'],
   ['11.06.2026, 10:27, ср', '11.06.2026 10:27, ср'],
-])('the time %s is printed in the local time of Almaty', (given, printed) => {
+])('in Almaty the time %s is printed as "%s"', (given, printed) => {
   vi.stubEnv('TZ', 'Etc/GMT-5');
   expect(formatReceiptDateTime(given)).toBe(printed);
 });

@@ -2,7 +2,8 @@
  * A receipt that the fiscal operator has laid out. The till adds the receipt's number above it and the
  * rows about the member below it.
  * The operator uses spaces to make columns, so lines should not be wrapped. The HTML page makes its letters
- * smaller until the longest line fits. The printer's own font can't do that, so there a long line is wrapped.
+ * smaller until the longest line fits, but not smaller than 1.3 mm. The printer's own font can't do that, so
+ * there a long line is wrapped.
  */
 import { centredLine, heavySeparator, linesIf, type PaperLine } from './blocks.ts';
 import { documentHtml, escapeText, lineHtml, type Tape } from './html.ts';
@@ -34,7 +35,7 @@ interface ReceiptEntry {
   isBold: boolean;
 }
 
-/** Leaves out logos, because receipts are printed without them. */
+/** Reads the lines that the operator has sent. Logos are left out, because receipts never show them. */
 function readEntries(lines: readonly unknown[]): ReceiptEntry[] {
   return lines.flatMap((given) => {
     if (typeof given !== 'object' || given === null) return [];

@@ -46,7 +46,7 @@ export function refundLines(
   signs: Signs,
 ): PaperLine[] {
   const isFiscal = Boolean(refund.fiscal?.check_number);
-  // Only direct printing shows the contents of a bundle.
+  // For a refund, only direct printing shows the contents of a bundle.
   const items = (refund.items ?? []).map((item) =>
     signs.isDirect ? item : { ...item, chosen_components: null },
   );

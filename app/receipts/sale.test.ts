@@ -164,7 +164,7 @@ test('a receipt that is not fiscal shows barcodes, and the sale itself may conta
   );
 });
 
-test("a paid delivery has short names for its amounts, and a fee has the shop's own name", () => {
+test("a paid delivery has its own amount fields, and a fee is printed under the shop's name for it", () => {
   const delivery = { sale_id: 9, payment_method: 'cash', total: 700, received: 1000, change: 300 };
   const fee = { service_fee_amount: 50, service_fee_name: 'Сервис' };
   expect(said(saleLines({ ...delivery, ...fee }, {}, till, driver)).slice(3)).toEqual([

@@ -60,8 +60,8 @@ export interface PaperSale extends RecordOrigin, FiscalRequisites, WithLoyalty {
   cash_amount?: Amount;
   card_amount?: Amount;
   /**
-   * Set if the left part of a mixed payment went to a bank too. A new sale has the id of the bank account,
-   * an older sale the bank's name.
+   * Set if `cash_amount`, the left part of a mixed payment, went to a bank too. A new sale has the id of the
+   * bank account, an older sale the bank's name.
    */
   bank_account_id_left?: number | null;
   bank_name_left?: string | null;

@@ -14,7 +14,7 @@ test("the till keeps its data in the Windows user's own folder", () => {
   assert.equal(userDataFolder(env), 'C:\\Users\\Айгерим\\AppData\\Roaming\\torvel-till');
 });
 
-test('the till finds Chrome, or better Edge, where Windows installs them', () => {
+test('the till finds Chrome where Windows installs it, and prefers Edge', () => {
   const env = { 'ProgramFiles(x86)': join(folder, '32'), ProgramFiles: join(folder, '64') };
   for (const program of [
     '64\\Google\\Chrome\\Application\\chrome.exe',

@@ -15,8 +15,8 @@ export function hideQuery(url: string): HiddenQuery {
 }
 
 /**
- * Adds the query, and the header `If-Range`, which keeps the answer out of the browser's cache. The
- * POS page contains the access keys of the card terminals. The header has no other effect, because
+ * Adds the query to a request, and the header `If-Range`. The header keeps the answer out of the browser's
+ * cache, because the POS page contains the access keys of the card terminals. It has no other effect, because
  * the request asks for no range.
  */
 export function requestWithQuery({ url, headers }: Protocol.Network.Request, query: string) {

@@ -66,7 +66,7 @@ export async function connectWindow(browser: Browser, options: WindowOptions): P
 
   /**
    * Nobody may go back in the browser's history. From the list of cashiers, the page before is the POS page
-   * of the cashier who has just left. From a receipt, it is the PIN page. The browser refuses to clear the
+   * of the cashier who has just left. From the POS page, it is the PIN page. The browser refuses to clear the
    * history while another page is loading, so this is called when a page appears and when it is complete.
    */
   function clearHistory(): void {

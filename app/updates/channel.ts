@@ -12,9 +12,9 @@ const UPDATE_BASES: readonly string[] = [
 
 const MANIFEST_TIMEOUT_MS = 10_000;
 /**
- * If the first server has not answered after this time, the others are asked too. So silent servers delay a
- * start by 12 seconds, however many they are. The start-up page does not wait much longer: then it would ask
- * the cashier about an update that nobody has offered.
+ * If the first server has not answered after this time, the others are asked too. So the check takes at most
+ * 12 seconds, however many servers are silent. After 15 seconds, the start-up page would ask the cashier
+ * about an update that nobody has offered.
  */
 const ASK_ALL_AFTER_MS = 2000;
 

@@ -15,7 +15,7 @@ async function sha256File(path: string): Promise<string | null> {
   }
 }
 
-/** Returns 0 if there is no such file. */
+/** Returns 0 if there is no file at this path. */
 export async function fileSize(path: string): Promise<number> {
   const found = await stat(path).catch(() => null);
   return found?.isFile() ? found.size : 0;

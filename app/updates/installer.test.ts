@@ -38,7 +38,7 @@ test.each([
   ['3.1.10', '3.1.9', 1],
   ['3.1', '3.1.0', 0],
   ['3.1.4-beta', '3.1.1', -1],
-])('version %s is compared with version %s', (a, b, order) => expect(compareVersions(a, b)).toBe(order));
+])('comparing version %s with %s gives %i', (a, b, order) => expect(compareVersions(a, b)).toBe(order));
 
 test("the check skips a provider's page, and offers the build for this processor", async () => {
   const builds = { ia32: { url: 'https://x.example/Torvel-32.exe', size: 5, sha256: 'AB' } };

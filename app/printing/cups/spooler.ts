@@ -27,8 +27,8 @@ const JOB_ATTRIBUTES = ['job-id', 'job-name', 'job-state', 'job-printer-state-me
 const REMOTE_PRINTER = 0x2;
 
 /**
- * The pages know printer problems by the words of the Windows helper. This
- * table translates the words of CUPS.
+ * The pages know the status words that the print helper uses on Windows. The two tables below translate the
+ * states of CUPS into these words.
  */
 const statusByReason: Record<string, string> = {
   paused: 'paused',

@@ -1,6 +1,6 @@
 /**
- * A test sheet for printers that print Chinese characters instead of Russian letters. It tries eight ways to
- * switch such a printer to Russian letters, and prints a sample after each.
+ * A test sheet for printers that print Chinese characters instead of Russian letters. It prints samples
+ * in eight ways. The sample with readable Russian letters shows which way works on this printer.
  */
 import { CMD, endingCommands, numberOr } from './commands.ts';
 import { Doc, type EscposSheet, USUAL_CP866_TABLE } from './doc.ts';

@@ -1,5 +1,5 @@
 /**
- * Test sheets that show under which number a printer keeps which letter table. Each maker numbers the tables
+ * Test sheets that show under which number a printer keeps which letter table. Makers number the tables
  * differently, so only a printed sheet shows it.
  */
 import { CMD, clampInteger, endingCommands, numberOr } from './commands.ts';

@@ -195,7 +195,7 @@ test.runIf(hasCables)('every byte of several jobs arrives unchanged over a seria
 });
 
 test.runIf(hasCables).each([1200, 9600, 115_200])(
-  'at %i baud the next job waits until the adapter of the port is empty, and no longer',
+  'at %i baud the next job waits as long as a full adapter needs to send its bytes',
   async (baudRate) => {
     const cable = createCable();
     onTestFinished(cable.close);

@@ -11,7 +11,7 @@ export interface EscposSheet extends ReplacedLetters {
   buffer: Uint8Array;
 }
 
-/** Collects the bytes of one paper, line by line. It does not wrap or pad lines: its callers do. */
+/** Collects the bytes of one paper, line by line. It neither wraps nor pads the lines. */
 export class Doc {
   readonly parts: ArrayLike<number>[] = [];
   readonly missing: string[] = [];

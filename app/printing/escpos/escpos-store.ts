@@ -8,7 +8,7 @@ import type { EscposRecord, EscposSaveRequest, EscposSaveResult, EscposSettings 
 import { sortedJson } from './sorted-json.ts';
 
 export const MAX_JSON = 8192;
-/** Newer pages may send fields that this host does not know. It stores up to this many of them. */
+/** Newer pages may send fields that this host does not know. It stores them, but refuses more than this. */
 const MAX_UNKNOWN_FIELDS = 20;
 
 type FieldCheck = (value: unknown) => boolean;

@@ -25,7 +25,7 @@ export interface RawSendResult extends IpcResult, Partial<ReplacedLetters> {
   /** The job's number in the print queue; 0 for the other transports. */
   job?: number;
   /**
-   * Sending failed after some bytes had left the till. The receipt may be printed already,
+   * Sending failed, but some bytes may have left the till before that. The receipt may be printed already,
    * so it must not be printed again.
    */
   written?: true;

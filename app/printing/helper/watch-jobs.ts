@@ -7,8 +7,8 @@ const CHECK_INTERVAL_MS = 250;
 /** A shorter error is ignored. A printer that wakes up reports an error for a moment, and then prints. */
 const MAX_ERROR_MS = 3000;
 /**
- * How long a receipt may wait that came near the end of the watch. The till kills
- * the helper 10 s after that end.
+ * How long a receipt that came near the end of the watch may wait. The till kills the helper
+ * 10 s after the end of the watch.
  */
 const LATE_JOB_MS = 6000;
 /** CUPS gives the time of a job only in whole seconds. */

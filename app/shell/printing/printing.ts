@@ -9,7 +9,7 @@ import { createHiddenPageOpener, startHeadlessBrowser } from './hidden-page-open
 const PRINT_LIMIT_MS = 60_000;
 const LIST_LIMIT_MS = 10_000;
 /**
- * A hidden page is closed after so many prints. A till runs for weeks, and memory that the
+ * A hidden page is closed after this many prints. A till runs for weeks, and memory that the
  * page does not free would add up.
  */
 const PRINTS_PER_PAGE = 500;
