@@ -32,8 +32,8 @@ export function connectPage(deps: PageLinkDeps) {
   const mayUseBridge = (origin: string) => origin.startsWith('file:') || isServer(origin);
 
   /**
-   * The main window never opens pages of other sites. If it ever did, `handleCall`
-   * would not answer their requests.
+   * The script gives the bridge to every web page, whatever its site is. That is safe: the main window never
+   * opens pages of other sites, and `handleCall` would not answer their requests.
    */
   function pageScript(): string {
     return `if (self === top && !self.${WATCHED_MARK}) {

@@ -10,7 +10,10 @@ import { DAMAGED_FILE_TEXT, isTooLong, verifyInstallerFile } from './files.ts';
 import { bundlePaths, finishBundleSwap, installedVersion, installNextBundle } from './installed-pages.ts';
 import { compareVersions } from './versions.ts';
 
-/** The start-up page knows this error text for a download without data, and lets the cashier choose. */
+/**
+ * If no data comes for this time, the download fails with this text. The start-up page knows the text, and
+ * lets the cashier choose between another try and the current pages.
+ */
 const SILENCE = { ms: 60_000, error: 'timeout' };
 
 type PageBundle = Build & { version: string };

@@ -13,7 +13,7 @@ export const LF = 0x0a;
 export const clampInteger = (value: unknown, least: number, most: number) =>
   Math.min(most, Math.max(least, Math.trunc(Number(value)) || 0));
 
-/** Null and the empty text also give the fallback, although `Number()` would make 0 of them. */
+/** Null and the empty text give the fallback too, although `Number()` would turn them into 0. */
 export function numberOr(value: unknown, fallback: number): number {
   const number = value === null || value === '' ? Number.NaN : Number(value);
   return Number.isFinite(number) ? number : fallback;

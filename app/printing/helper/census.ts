@@ -2,7 +2,7 @@ import type { CensusPrinter, PrinterCensus } from '../records.ts';
 import { isUsbPresent, type Spooler } from './spooler.ts';
 
 const HELPER_VERSION = '1.0';
-/** A print queue that nobody looked at for a month can hold thousands of jobs. */
+/** The list of jobs is cut, because a queue that nobody looked at for a month can hold thousands. */
 const MAX_LISTED_JOBS = 20;
 
 export async function takeCensus(spooler: Spooler, withDeviceIds: boolean): Promise<PrinterCensus> {

@@ -21,8 +21,8 @@ export interface Job {
 }
 
 /**
- * The print queues of one operating system. A call that fails rejects; a
- * `SpoolerError` also has a code for the till.
+ * The print queues of one operating system. A call that fails rejects. If the error is a
+ * `SpoolerError`, its code tells the till what has failed.
  */
 export interface Spooler {
   /** The name of the default queue, or the empty text when there is none. */

@@ -53,7 +53,10 @@ export const parallelPorts = () =>
   // Windows lists a device of its own for every parallel port, even without a printer. It is left out here.
   printersOnBus('LPTENUM').filter(({ pnp }) => !/logical interface|логический интерфейс|RawPort/i.test(pnp));
 
-/** Runs in another thread and for a limited time, because some printers never answer. */
+/**
+ * Asks a printer for its device id. This runs in another thread and for a limited
+ * time, because some printers never answer.
+ */
 async function askDeviceId(path: string): Promise<string> {
   const device = createFile(path, 0, SHARED, null, OPEN_EXISTING, 0, null);
   if (Number(device) === NO_HANDLE) return '';
