@@ -92,8 +92,8 @@ function fillPosPage(markup: string, page: string, present: string[]): string {
 }
 
 /**
- * Replaces each `<!-- include path name="value" … -->` by the fragment in this file. The path is relative to
- * the including file.
+ * Returns the file's text. Each `<!-- include path name="value" … -->` in it is replaced by the fragment at
+ * this path, which is relative to the file. The values fill the placeholders of the fragment.
  */
 async function joinFragments(file: string): Promise<string> {
   const text = await readFile(file, 'utf8');

@@ -19,8 +19,7 @@ export type LocalDatabase = { [Name in keyof Operations]: AsyncOperation<Operati
   close(): Promise<{ success: boolean }>;
   getDbMode(): Promise<'worker' | 'direct'>;
   /**
-   * Grows each time the database is opened again. Callers must then forget what they remember about its
-   * contents.
+   * Grows each time the database is opened. Callers must then forget what they remember about its contents.
    */
   getDbGeneration(): number;
 };

@@ -81,7 +81,7 @@ export function createDatabase({ userDataPath, config, log = console }: Database
     return started;
   }
 
-  /** The next call starts a new worker, which reads the database from the disk. */
+  /** The next call starts a new worker thread, which opens the database again. */
   function handleCrash(code: number, startedAt: number): void {
     log.error(`[db-worker] поток завершился (code=${code})`);
     crashes = Date.now() - startedAt > CRASH_WINDOW_MS ? 1 : crashes + 1;

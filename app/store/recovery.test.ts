@@ -64,7 +64,7 @@ test('if the catalogue is damaged, the till still sells from it and downloads al
   expect([operations.getProductsHash(db), operations.getLastSyncTimestamp(db)]).toEqual([null, null]);
 });
 
-test('a file that is no longer a database is kept under another name, and the till starts with a new one', async () => {
+test('if a file is no longer a database, the till reports this and starts with a new one', async () => {
   const { folder, file } = await createUsedTill();
   writeFileSync(file, Buffer.alloc(20_000, 'x'));
   const db = testStore(folder);
@@ -203,7 +203,7 @@ test('a bad sector in the write-ahead log loses at most one sale, and is reporte
     expect(sales, `sector at ${sector}`).toBeGreaterThanOrEqual(99);
     if (sector < commits.at(-5)!) expect(note).toMatchObject({ damage: 'write-ahead log' });
   }
-  // Without the database file, the log still has its 40 new sales.
+  // If the database file is empty, the 40 new sales in the log are still recovered.
   expect(recoverFromFiles(Buffer.alloc(0), log).sales).toBeGreaterThanOrEqual(40);
 });
 

@@ -6,8 +6,9 @@ import { hasHiddenMoneyRecords } from './hidden-records.ts';
 import { isDamageError, isDiskFullError, salvageRawRows, salvageTable, skipRowNumbers } from './salvage.ts';
 import { CATALOGUE_MARKS, migrate } from './schema.ts';
 
-/** Tables with records that the server may not have. It has the originals of all other tables. */
+/** Tables with sales, other money records and parked receipts. The server may not have them yet. */
 const MONEY_TABLES = ['sales', 'outbox', 'held_receipts'];
+/** Most of the data in these tables come from the server, so the till can download them again. */
 const OTHER_TABLES = ['settings', 'lists', 'bundle_parts', 'products_a', 'products_b'];
 
 /**
@@ -96,8 +97,8 @@ function copyReadableRows(file: string, target: DatabaseSync): Record<string, un
       target.exec('COMMIT');
     } catch (error) {
       if (target.isTransaction) target.exec('ROLLBACK');
-      // On a full disk the till could not save sales anyway. So the recovery stops here, and the next start
-      // tries it again.
+      // If the disk is full before all money records are copied, stop the recovery. The next start tries it
+      // again. Until then, the till could not save sales anyway.
       if (isDiskFullError(error) && !OTHER_TABLES.includes(name)) throw error;
       failed[name] = errorText(error);
     }

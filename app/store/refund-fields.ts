@@ -15,10 +15,10 @@ const REFUND_FIELDS = [
 ];
 
 /**
- * Adds fields that `sale` lacks from another copy of the same sale. The server's list may lack the service
- * fee, the bank accounts and the card terminal, and the barcodes and bonuses of the lines. Without these
- * fields an offline refund would pay too little, pay a bank's part out of the cash drawer, or forget that a
- * terminal still has to return the money.
+ * Completes a sale with the fields that only another copy of the same sale has. The server's list may lack
+ * the service fee, the bank accounts and the card terminal, and the barcodes and bonuses of the lines.
+ * Without these fields an offline refund would pay too little, pay a bank's part out of the cash drawer, or
+ * forget that a terminal still has to return the money.
  */
 export function withMissingRefundFields(sale: Fields, otherCopy: Fields | null): Fields {
   if (!otherCopy) return sale;

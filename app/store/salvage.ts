@@ -37,7 +37,7 @@ type TableRow = Record<string, SQLInputValue>;
 
 /**
  * Copies the readable rows of a damaged table. Reading stops at a damaged page, so the rest is read backwards
- * from the end of the table. Returns how many rows were read but could not be stored.
+ * from the end of the table. Returns how many of the rows before the damaged page could not be stored.
  */
 export function salvageTable(source: DatabaseSync, target: DatabaseSync, table: string): number {
   const insertRow = createRowInserter(target, table);
@@ -127,7 +127,7 @@ function isRowIntact(row: TableRow): boolean {
   if (typeof row.id === 'number' && !Number.isSafeInteger(row.id)) return false;
   if ('record' in row) return readRecord(row.record) !== null;
   if ('value' in row) return readJson(row.value) !== undefined;
-  // A text with zero bytes was partly erased. The product's price is then lost, too.
+  // This row is a product. If a text in it has zero bytes, a part of the row was erased, also its price.
   return !Object.values(row).some((value) => typeof value === 'string' && value.includes('\0'));
 }
 

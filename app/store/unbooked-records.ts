@@ -7,7 +7,7 @@ import { findSaleId, type UploadedRecord } from './uploaded-record.ts';
 
 export type QueueName = 'sales' | OutboxKind;
 
-/** An unsent record that the server has answered without booking it. */
+/** An unsent record whose upload the server has answered without booking the record. */
 export interface UnbookedRecord<Row = UploadedRecord> {
   row: Row;
   reason: string;

@@ -37,7 +37,7 @@ const breakfastParts = async () =>
   (await till.database.getBundleItems(3)).map(({ product_id }) => product_id);
 const breakfastChoices = async () => (await till.database.getProductByBarcode('4873'))?.bundle_choices ?? [];
 
-test('the download of the whole catalogue also stores the shop’s rules, the stock and the mark for the next delta', async () => {
+test('a download of the whole catalogue also stores the shop’s rules and the mark for the next delta', async () => {
   till.answers.products = {
     ...wholeCatalogue,
     timezone: 'UTC+6',
@@ -91,7 +91,7 @@ test('a delta changes only what it contains, and nothing is downloaded while the
   expect(till.asked[0]!.headers).not.toHaveProperty('x-store-id');
 });
 
-test('if the server sends no list of bundle parts and no list of ids, the till deletes no parts and no products', async () => {
+test('if a delta has no list of bundle parts and no list of ids, no parts and no products are deleted', async () => {
   till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   till.answers['products/incremental'] = {
@@ -198,7 +198,7 @@ test('a catalogue that could not be stored is downloaded again, although its has
   expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ count: 3 });
 });
 
-test('if a slow download of the whole catalogue brings old prices after a newer delta, the next sync corrects them', async () => {
+test('if a slow catalogue download brings old prices after a newer delta, the next sync corrects them', async () => {
   till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   const slow = Promise.withResolvers();

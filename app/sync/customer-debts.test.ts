@@ -1,6 +1,6 @@
 /**
- * The till's lists of customers and members never lose a debt, a repayment or spent bonuses that the server
- * has booked.
+ * These tests check that the till's lists of customers and members never lose a debt, a repayment or spent
+ * bonuses that the server has booked.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTestTill, page, someSale, type TestTill } from './test-till.ts';
@@ -122,7 +122,7 @@ test.each([
   [page(403, '<html>'), 'half an hour'],
   [page(413, '<html>'), 'half an hour'],
   ['cut', 'always'],
-])('after the answer %j a repayment stays unsent (the shift waits: %s)', async (answer, waits) => {
+])('after the answer %j a repayment stays unsent, and the shift waits %s', async (answer, waits) => {
   till.answers['sync-debt-payment'] = answer;
   const unsentRepayments = async () => (await till.database.getAllUnsyncedCounts()).debt_payments;
   await saveAndUploadRepayment();

@@ -6,8 +6,8 @@ const START_DELAY_MS = 60_000;
 const UPLOAD_INTERVAL_MS = 2_000;
 
 /**
- * Sends sales every two seconds after the till is online again. These are the sales that the background sync
- * has left in the queue.
+ * Sends the sales that the background sync has left in the queue after an outage. Starts after a minute, then
+ * sends every two seconds until no more sales can be sent.
  */
 export function createFastSalesSync(
   host: Pick<Host, 'state' | 'database' | 'uploads' | 'window'>,

@@ -43,7 +43,8 @@ export function handleSyncRequests(
   }
 
   /**
-   * Uploads all unsent records. The page asks for this before a shift closes or a new version is installed.
+   * Uploads all unsent records, then updates the stock if the till needs it. The page asks for this before a
+   * shift closes or a new version is installed.
    */
   async function forceSyncAll(): Promise<SyncResult> {
     try {

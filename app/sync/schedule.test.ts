@@ -154,7 +154,7 @@ test('a background sync that loses the connection stops and leaves no save batch
   expect(state).toMatchObject({ lastSyncTime: null, backgroundSyncInProgress: false });
 });
 
-test('a background sync that hangs is given up after 15 minutes, and its late end does not disturb the next one', async () => {
+test('a background sync that hangs is given up after 15 minutes and does not disturb the next one', async () => {
   const { schedule, calls, state, pulls } = createRecordingTill();
   const hung = Promise.withResolvers<never>();
   pulls.smartSyncProducts.mockReturnValueOnce(hung.promise);

@@ -57,8 +57,8 @@ interface RuleCase {
   on: unknown;
   off: unknown;
   /**
-   * All values that mean "off". `undefined` stands for an answer without the rule. For the other rules, such
-   * an answer changes nothing.
+   * All values that mean "off". `undefined` stands for an answer without the rule. If `undefined` is not in
+   * this list, such an answer must not change the rule.
    */
   sent: unknown[];
   sentAs?: string;

@@ -2,8 +2,8 @@ import type { Host } from '../host.ts';
 import type { IpcResult, SyncResult } from '../records/result.ts';
 
 /**
- * Returns the database's answer. If rows were left out, sends one event with their number to the shop's
- * support.
+ * Returns the database's answer. If rows were left out, sends one telemetry event with their number, so that
+ * the support knows about them.
  */
 export function reportUnusableRows(
   { telemetry }: Pick<Host, 'telemetry'>,

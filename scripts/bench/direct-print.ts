@@ -13,7 +13,7 @@ const SALES = 100;
  * Every receipt is a fiscal one.
  */
 async function benchDirectPrint({ shop, counter, page }: Workplace): Promise<void> {
-  // In raster mode, the page prepares itself six seconds after its start.
+  // Turn on raster mode now: six seconds after its start, the page prepares itself for drawing in this mode.
   await page.evaluate('escposSaveSettings({ modeChosen: true, raster: true })');
   await page.waitForTimeout(7000);
   const drawings: { whole: number; longest: number }[] = [];

@@ -22,7 +22,7 @@ export function syncCustomers(
       const debt = (Number(current_debt) || 0) + (unsent.get(id) ?? 0);
       const doubt = unanswered.get(id);
       const localDebt = doubt && getCustomerById(db, id)?.current_debt;
-      // The server's list may already include the sales and repayments in `doubt`, so `debt` may count them
+      // The server's list may already include the unanswered sales and repayments, so `debt` may count them
       // twice. `localDebt` counts each of them once, but it lacks what was sold and repaid at other tills. So
       // use `localDebt`, but only within the limits that the server's list allows.
       return localDebt === undefined

@@ -4,7 +4,7 @@ import { product, sale } from '../test-records.ts';
 import { testStore } from '../test-store.ts';
 import { operations } from './index.ts';
 
-test('a history search finds sales by product and by receipt number, also sales that an older program saved', async () => {
+test('a history search finds sales by product and receipt number, also those of an older program', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1), product(11)], [], []);
   const saleItem = (product_id: number, name: string) => ({ product_id, name, quantity: 1, price: 1 });
@@ -26,7 +26,7 @@ test('a history search finds sales by product and by receipt number, also sales 
   expect(findReceiptNumbers()).toEqual(expected);
 });
 
-test('the server’s list of sales deletes no field that the till knows of an online sale, whichever comes first', () => {
+test('the server’s list deletes no field that the till knows of an online sale, whichever comes first', () => {
   const listed = { ...sale(), server_sale_id: 5, total: 110, cashier_name: 'Алия' };
   const facts = {
     service_fee_amount: 10,

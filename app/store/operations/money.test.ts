@@ -319,7 +319,7 @@ test('a customer and a member with the same id are two people, and a paid debt i
   expect(operations.getLoyaltyMemberById(db, 7)?.balance).toBe(20);
 });
 
-test('a sale made while a long list of members is being stored lowers the bonuses in the old and in the new one', async () => {
+test('a sale made while a list of members is being stored lowers the bonuses in the old and the new list', async () => {
   const db = testStore();
   const makeMembers = (length: number, balance: number) =>
     Array.from({ length }, (_, at) => {
@@ -343,7 +343,7 @@ test('a sale made while a long list of members is being stored lowers the bonuse
   expect(operations.searchLoyaltyMembers(db, 'K9', 1)).toMatchObject([{ id: 9, balance: 40 }]);
 });
 
-test('a list of members is not stored if the server books a sale meanwhile, so spent bonuses do not come back', async () => {
+test('if the server books a sale while members are being stored, the old list stays with its spent bonuses', async () => {
   const db = testStore();
   const member = { id: 9, card_code: 'K9', name: 'Дана', phone: null, status: 'active' };
   const members = [{ ...member, discount_percent: 0, bonus_percent: 1, balance: 300 }];

@@ -54,8 +54,8 @@ export function deletePendingReceiptByNumber(db: Store, receiptNumber: string): 
 }
 
 /**
- * Marks a parked receipt that was used offline. The row stays as a reminder, because the server still has
- * this receipt.
+ * Marks a parked receipt that was restored or deleted on the till. The row stays as a reminder, because the
+ * server may still have this receipt.
  */
 export function markPendingReceiptConsumed(db: Store, id: number, reason: string): IpcResult {
   changeDurably(db, () =>

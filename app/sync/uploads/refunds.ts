@@ -20,7 +20,10 @@ const TIMEOUT_MS = 60_000;
 /** Uploads the refunds. The server books each `local_id` only once, so a refund can safely be sent again. */
 export function createRefundsUpload(host: UploadHost) {
   let refundsSyncInProgress = false;
-  /** The time at which an unbooked refund may be sent again. After a restart, all refunds are sent again. */
+  /**
+   * The time at which an unbooked refund may be sent again. It is not stored, so after a restart all unsent
+   * refunds may be sent at once.
+   */
   const nextTryAt = new Map<string, number>();
   const noteUnbooked = createUnbookedTracker<RefundRecord>(host, 'refund');
   const isDue = ({ local_id }: RefundRecord) =>

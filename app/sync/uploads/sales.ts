@@ -30,7 +30,8 @@ const saleKey = (sale: UnsyncedSale) => sale.operation_id || String(sale.local_i
  */
 export function createSalesUpload(host: UploadHost) {
   /**
-   * The time at which a refused or stuck sale may be sent again. After a restart, all sales are sent again.
+   * The time at which a refused or stuck sale may be sent again. It is not stored, so after a restart all
+   * unsent sales may be sent at once.
    */
   const saleRejectNextTry = new Map<string, number>();
   const noteUnbooked = createUnbookedTracker<UnsyncedSale>(host, 'sales');

@@ -129,7 +129,7 @@ test.each([
   },
 );
 
-test('after one sale is stuck, the shift still waits half an hour for later sales', async () => {
+test('after one sale has been stuck for hours, the shift still waits for later sales', async () => {
   await saveSales(1, 1);
   till.answers['sync-sales'] = page(500, '');
   await runUploads(35 * UPLOADS_PER_MINUTE);
@@ -178,8 +178,8 @@ test.each([
   async (_, answer, waits) => {
     await saveSales(1, 1);
     till.answers['sync-sales'] = answer;
-    // The cashier tries to close the shift four times in a row. These failures count as one, so the sale is not
-    // stuck yet.
+    // The cashier tries to close the shift four times in a row. These failures count as one, so the sale is
+    // not stuck yet.
     for (const _press of [1, 2, 3, 4]) await till.handlers['force-sync-all']!();
     expect(await unsentCounts()).toMatchObject({ sales: 1 });
     await runUploads(25 * UPLOADS_PER_MINUTE);

@@ -163,7 +163,7 @@ describe('sales', () => {
     ]);
   });
 
-  test('many sales are sent in portions, and a lost connection does not undo the portions that have arrived', async () => {
+  test('many sales are sent in portions, and after a lost connection only the rest is sent again', async () => {
     await till.database.beginSaveBatch();
     for (let number = 1; number <= 600; number++) await till.database.saveOfflineSale(someSale(number));
     await till.database.endSaveBatch();
