@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { provideDisplay, root, runCommand, setUp } from './setup.mjs';
 
 /**
- * This file contains the dates of the source files at the last build. A till starts every morning, so the
- * pages are built only if something has changed.
+ * `build/last-build` contains the dates of the source files at the last build. A till starts every morning,
+ * so the pages are built only if something has changed.
  */
 const lastBuild = join(root, 'build', 'last-build');
 

@@ -10,7 +10,7 @@ import { saleTimerScript, sell } from './sale.ts';
 import { benchAtWorkplace } from './workplace.ts';
 
 const TURNS = 30;
-/** The next customer never comes sooner, and by then the work of the last print is finished. */
+/** The pause before each sale. Real customers do not come faster, and the last print is finished by then. */
 const PAUSE_MS = 700;
 
 /** Measures printing with the whole till and the practice printer. */

@@ -6,7 +6,7 @@ import { benchAtWorkplace } from './workplace.ts';
 
 const PRODUCTS = 100_000;
 const SCANS = 400;
-/** The number of lines on a receipt. This is a long one. After it, the next customer's receipt begins. */
+/** The number of lines on each receipt, which is a long one. */
 const LINES = 100;
 const SCANS_PER_SECOND = 10;
 const KEY_MS = 3;

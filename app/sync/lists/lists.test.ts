@@ -92,7 +92,7 @@ test("the local shift follows the server only if the answer is about the registe
   expect(await database.getLocalShift()).toMatchObject({ server_shift_id: 31, owner_cashier_id: 1 });
 
   // An older server does not send the shift. A till without a register gets only the shift of its cashier.
-  // Both answers must not change the local shift.
+  // Neither of these answers may change the local shift.
   answers['shift-sales'] = { success: true, sales: [] };
   await sync.syncShiftSalesFromServer();
   answers['shift-sales'] = { success: true, shift: null, sales: [] };

@@ -14,8 +14,8 @@ export function createUploads(host: UploadHost) {
   const sales = createSalesUpload(host);
   const refunds = createRefundsUpload(host);
   // `uploadAll` sends the queues in this order. A new queue needs its line here. If it has money records, it
-  // must also be sent between these rounds (`schedule.ts`, `link/transitions.ts`). Its records must then be
-  // counted in the header of the page (`getAllUnsyncedCounts`), at the end of a shift
+  // must also be sent every 30 seconds (`schedule.ts`) and after a short outage (`link/transitions.ts`). Its
+  // records must then be counted in the header of the page (`getAllUnsyncedCounts`), at the end of a shift
   // (`pos-shifts/close/unsent-records.ts`), and before the till changes its shop (`session/pairing.ts`).
   const queues = countAsShopWork(host.state, {
     syncOfflineSales: sales.syncOfflineSales,
