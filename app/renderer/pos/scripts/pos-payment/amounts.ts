@@ -23,8 +23,8 @@ export function setTypedText(input: AmountInput, text: string): void {
 }
 
 /**
- * Draws the amounts with spaces. `updatePaymentDisplay` and `calculateMixedRemaining` call this, and one of
- * them must follow every change of a field.
+ * Draws the amounts with spaces. This must follow every change of a field. Usually `updatePaymentDisplay` or
+ * `calculateMixedRemaining` does it.
  */
 export function drawAmountFields(): void {
   for (const input of amountInputs) {

@@ -54,8 +54,8 @@ defineWindow('paymentModal', {
 });
 
 /**
- * During a payment these keys are meant for the next customer's goods. They do nothing, because those goods
- * have no line yet.
+ * During a payment, F4, "+" and "-" are meant for the next customer's goods. They do nothing, because those
+ * goods have no line yet.
  */
 export function ignoreKeyForNextCustomer({ key }: KeyboardEvent): boolean {
   const isForNext = isProcessingSale && /^(F4|[+-])$/.test(key);

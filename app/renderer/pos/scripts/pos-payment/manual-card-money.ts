@@ -21,7 +21,7 @@ export function accountHasTerminal(accountId?: number | null): boolean {
   return notedAccounts.read().some(({ id }) => id === accountId);
 }
 
-/** The bank's name as the payment window shows it. Empty if the account has no name there. */
+/** The bank's name as the payment window shows it, after a space. Empty if the account has no name. */
 export const quotedBankName = (accountId?: number | null) => {
   const name = bankAccounts.find(({ id }) => id === accountId)?.name;
   return name ? ` «${name}»` : '';

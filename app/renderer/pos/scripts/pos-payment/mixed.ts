@@ -41,7 +41,8 @@ export function clearMixedAmounts(): void {
 
 /** Puts the rest of the total into the field that the cashier did not type. */
 export function _mixedRefill(typed?: string): void {
-  // A banknote that was too small may be enough now, because bonuses have lowered the total.
+  // A banknote that was too small may be enough now, because bonuses can lower the total. So try it again, as
+  // after each digit of the card part.
   const wasShort = _mixedNote !== '' && !_mixedCashManual;
   const side = inputToFill(wasShort ? 'mixedCard' : typed);
   if (side) fillWithRemainder(side);
@@ -58,7 +59,7 @@ function inputToFill(typed?: string): MixedInput | null {
     const isNote = _mixedNote !== '' && selectedBankAccountIdLeft === null;
     if (_mixedCashManual || isNote) {
       setTypedText('mixedCash', _mixedNote);
-      // While the card part is being typed again, it is empty. The customer has still given no more cash.
+      // If the card part is empty, it is just being typed again. Then the typed cash stays as it is.
       _mixedCashManual = getMixedSplit().state !== 'short' || typedAmount('mixedCard') === 0;
     }
     return _mixedCashManual ? null : 'mixedCash';
@@ -109,7 +110,7 @@ function autoFillHint(): string | null {
     : 'Остаток наличными подставлен сам — дали купюру крупнее, введите её в «Наличные»';
 }
 
-/** Shows whether the two amounts are enough. Only then can the receipt be paid. */
+/** Shows whether the two amounts fit the total. Only then can the receipt be paid. */
 export function calculateMixedRemaining(): void {
   const split = getMixedSplit();
   drawAmountFields();

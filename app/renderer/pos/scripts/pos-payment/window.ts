@@ -112,7 +112,7 @@ export function showResumedPayment(payment: Payment & Pick<Sale, 'total' | 'cust
   dropFocus();
 }
 
-/** A running sale keeps its window open. Otherwise it would go on unseen, and its receipt look unpaid. */
+/** A running sale keeps its window open. If the window were hidden, the receipt would look unpaid. */
 export function isPaymentLocked(): boolean {
   if (!window.saleUnderWay?.()) return false;
   showReason('Идёт оплата — дождитесь её завершения');
@@ -250,7 +250,10 @@ export function paymentNumpadPress(key: string): void {
   calculateMixedRemaining();
 }
 
-/** The button must lose the focus. Otherwise the Enter that should pay would press the button again. */
+/**
+ * For the buttons with banknotes. They must lose the focus: otherwise the Enter that should pay would press
+ * the button again.
+ */
 export function setPaymentQuickAmount(amount: number): void {
   dropFocus();
   setReceivedAmount(addBanknote('receivedInput', typedAmount('received'), amount), 'notes');

@@ -14,8 +14,8 @@ export function noteSaleAnswered(): void {
 }
 
 /**
- * Counts the sales that were stored on the till because the server gave no usable answer, by the time that
- * the till waited.
+ * Counts a sale that goes to the till's own database because the server gave no usable answer, by the time
+ * that the till waited.
  */
 export function _posNoteSaleLocal(error: unknown): void {
   const sentAt = _posSaleSentAt;

@@ -14,7 +14,7 @@ import { keyRun, showIgnoredScanNotice } from '../pos-keys/index.ts';
 import { checkRepeatedScan, isCodeOfLine, parseWeightBarcode } from '../pos-search/index.ts';
 
 const SHORTEST_CODE = 4;
-/** In milliseconds. The notice stays until the next receipt is there, even with a slow connection. */
+/** In milliseconds. The notice is still there when the next receipt begins, even with a slow connection. */
 const NOTICE_MS = 8000;
 /**
  * In milliseconds. A notice about the next receipt must still be visible when that receipt begins, and a card
@@ -30,8 +30,8 @@ let earlyCodes: string[] = [];
  */
 export function keepTypedScan(code: string, finished: boolean): void {
   const { textByKeyPosition, perKey } = keyRun();
-  // Some scanners are as slow as a hand, but they never pause within a code. So keys that make up a valid
-  // product code are always a scan.
+  // Some scanners are as slow as a hand, but they never pause within a code. So keys that were typed without
+  // a pause and make up a valid product code are a scan.
   const isTyped = perKey >= HAND_KEY_MS && !isProductCode(textByKeyPosition);
   // The notice does not show what was typed. It may be a PIN, for a function that is off during a payment.
   if (isTyped) tellNotNoted('набранное');
@@ -66,8 +66,9 @@ export function keepEarlyScan(scanned: string): void {
 }
 
 /**
- * Whether these goods are just being paid for: a scanner that is always on reads them again while the
- * customer packs them. The next customer's packs and bags can be distinguished only by codes of their own.
+ * Whether these goods are just being paid for. A scanner that is always on reads them again while the
+ * customer packs them. If the code contains a mark or a weight, that must be the same, too: otherwise the
+ * goods belong to the next customer.
  */
 function isOnPaidReceipt(code: string): boolean {
   const label = parseWeightBarcode(code);

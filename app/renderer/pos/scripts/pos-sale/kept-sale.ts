@@ -71,10 +71,10 @@ export function keepSale({ sold, ...sale }: Sale, onTill: boolean): void {
   });
 }
 
-/** The kept sale of the open receipt, if it got no answer. Its lines are those of that time. */
+/** The kept sale of the open receipt, if it got no answer. Its lines are as they were sent. */
 export const unansweredSale = () => (keptSale?.isGivenUp ? keptSale : undefined);
 
-/** The server may have booked the sale or not. Lines and operation id are kept for the next try. */
+/** Called when nobody knows whether the server has booked the sale. It stays kept for the next try. */
 export function markSaleUnanswered(kept = keptSale): void {
   if (kept && !isLeavingPage) saveKeptSale({ givenUpAt: Date.now(), ...kept, isGivenUp: true });
 }
@@ -84,13 +84,13 @@ export function dropAnsweredSale(): void {
   if (!keptSale?.isGivenUp && !isLeavingPage) saveKeptSale(repeatedSale);
 }
 
-/** Called when the receipt has ended, sold or emptied, so that no next try can follow. */
+/** Called when the receipt has ended, sold or emptied. After that there is no next try. */
 export function dropUnansweredSale(): void {
   repeatedSale = null;
   if (keptSale?.isGivenUp) saveKeptSale(null);
 }
 
-/** Does not wait for the disk, so that no customer has to. The host has the message before the request. */
+/** Does not wait for the disk, to save time. The host gets this message before the sale is sent. */
 function saveKeptSale(kept: KeptSale | null): void {
   keptSale = kept;
   const keep = window.DesktopBridge?.keepSaleUnderWay;

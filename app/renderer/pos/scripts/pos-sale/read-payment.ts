@@ -21,7 +21,8 @@ export function readPayment(): Payment | string {
 }
 
 function readPaymentFields(): Payment | string {
-  // After an unanswered sale this payment first finds out whether the server has booked the goods that are being parked.
+  // Usually the cashier must wait until the goods of the last receipt are parked. But if their sale got no
+  // answer, this payment goes on: it first finds out whether the server has booked those goods.
   if (!unansweredSale() && window.hasParkedAndNewGoods?.())
     return 'Прошлый чек ещё откладывается — подождите';
   const total = getCartTotal();

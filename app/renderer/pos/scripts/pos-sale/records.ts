@@ -128,7 +128,7 @@ export interface SaleData {
 export function salePayload(sale: Sale): SalePayload {
   return {
     operation_id: sale.operation_id,
-    // These fields are not sent, because the server knows its products by their id.
+    // `name`, `is_bundle` and `service_fee` are not sent, because the server knows its products by their id.
     items: sale.items.map(({ name, is_bundle, service_fee, ...item }) => item),
     discount_amount: sale.discount_amount,
     ...sale.fee,

@@ -77,7 +77,7 @@ export async function findBookedSale(earlier: Sale, sale: Sale): Promise<Sale | 
     warnOfBookedSale(booked);
     return booked;
   }
-  // Both tries have the same id. So the server books only one of them, and its answer tells which one. Only a
+  // If both tries have the same id, the server books only one of them, and its answer tells which one. Only a
   // card terminal moves money before that answer, so a payment on it must wait until the history can be read.
   const isOnTerminal =
     earlier.charge || window.getTerminalForAccount?.(sale.banks.bank_account_id ?? null)?.has_token;
@@ -111,7 +111,8 @@ export function withCashHandedOver({ received, banks }: Sale, booked: Sale): Sal
 
 /**
  * If a sale was sent several times under one id, the server has booked the request that came first. This
- * reads from the server which one it was. Returns null if that fails.
+ * reads from the server how that one was paid. Returns `sale` itself if it was paid in the same way, and null
+ * if the server does not tell.
  */
 export async function readBookedSale(sale: Sale, id: number): Promise<Sale | null> {
   const path = `/api/pos/sale/${encodeURIComponent(id)}`;

@@ -47,7 +47,8 @@ let latestOrphanedCharge: Charge | null = null;
  */
 let isKeptWithSale = false;
 
-// A reload ends every receipt, so all charges that the previous page has noted are orphans.
+// A reload ends every receipt. So the charges that the previous page has noted are orphans, except the charge
+// of a sale that is being resumed.
 const saveNotes = openTerminalNotes<OrphanCharge>('charges', (noted) => {
   const isResumed = ({ operationId }: OrphanCharge) =>
     operationId && operationId === _terminalPaidFor?.operationId;
@@ -109,8 +110,8 @@ export function turnIntoOrphanCharge(charge = _terminalPaidFor): void {
 }
 
 /**
- * Returns the latest orphan if it fits exactly this payment, and returns it only once. The cashier may have
- * returned the money since, because the warning asked for that.
+ * Returns the latest orphan if it fits exactly this payment, and returns it only once. The caller must ask
+ * before using it: the warning has told the cashier to return the money.
  */
 export function takeOrphanedCharge(operationId: string, amount: number, accountId?: number): Charge | null {
   const isSame =
@@ -125,7 +126,10 @@ export function takeOrphanedCharge(operationId: string, amount: number, accountI
   return charge;
 }
 
-/** Called when the receipt of the charge has ended. From now on the next receipt can be parked. */
+/**
+ * Called when the receipt of the charge has ended. `latestOrphanedCharge` is cleared, because it would stop
+ * the parking of the next receipt.
+ */
 export function orphanChargeAndWarn(): void {
   const parts = _terminalPaidFor ? chargeParts(_terminalPaidFor) : [];
   turnIntoOrphanCharge();
@@ -269,7 +273,10 @@ function showChargeWarning(text: string, ms: number, leastMs = 0): void {
   warningMayEndAt = performance.now() + leastMs;
 }
 
-/** The sale is recorded. Now the cashier could think that the warning is about the next customer. */
+/**
+ * Called when the sale is recorded. Ends the warning as soon as it could be read, because the cashier could
+ * think that it is about the next customer.
+ */
 export function endChargeWarning(): void {
   const endsAt = warningMayEndAt;
   // A later warning has its own time.

@@ -1,7 +1,7 @@
 /**
  * Payments and refunds on the card terminals of Kaspi and Halyk. A terminal's answer can get lost while the
- * money moves. So a payment counts only when the terminal or the cashier has confirmed it, and nothing is
- * sent again while the result of an earlier operation is unknown.
+ * money moves. So a payment counts only when the terminal or the cashier has confirmed it. While its result
+ * is unknown, only the cashier can decide to send it again.
  */
 import { checkHalykAttemptLater } from './halyk/earlier-attempts.ts';
 import { watchKaspiAttempt } from './kaspi/earlier-attempts.ts';

@@ -34,7 +34,7 @@ export interface TerminalAttempt {
   isTold?: boolean;
   /** The cashier knew that the result is unknown, and has asked for a new operation all the same. */
   hasConsent?: boolean;
-  /** The cashier has let another customer's operation go first. This customer is still stopped. */
+  /** The cashier has let another customer's operation go first. This one's own customer is still stopped. */
   isOvertaken?: boolean;
   /** The till still looks for the result, but an unknown result no longer stops other operations. */
   isQuiet?: boolean;

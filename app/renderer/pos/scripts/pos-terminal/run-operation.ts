@@ -41,7 +41,7 @@ function askAfterException(op: Operation, error: unknown): Promise<TerminalResul
 }
 
 function noteOutcome(op: Operation, { success, skipTerminal, retry }: TerminalResult): void {
-  // The cashier has already chosen "Повторить" here, so the next payment need not ask the same question.
+  // If the cashier has chosen "Повторить" here, the next payment need not ask the same question.
   op.hasConsent = retry;
   if (success) {
     op.isAccounted = true;

@@ -28,13 +28,13 @@ export const _halykChannel = (d: HalykAnswer) =>
 export const _halykOk = (d: HalykAnswer) => asText(d.result) === '0';
 
 /**
- * A decline after which the customer's money may still be blocked: the bank did not answer, or the terminal
+ * Whether the customer's money may still be blocked after a decline: the bank did not answer, or the terminal
  * took the operation back by itself.
  */
 const _halykUncertainDecline = (d: HalykAnswer) =>
   /no response|reversal/i.test(`${asText(d.status)} ${asText(d.msg)}`);
 
-/** The only check whether money has moved. Only QR bills have a check of their own (`askQrBill`). */
+/** Whether the answer proves that money has moved. Only for QR bills, `askQrBill` decides this instead. */
 export function _halykPaid(d: HalykAnswer): boolean {
   return _halykOk(d) && !_halykUncertainDecline(d) && /^(success)?$/i.test(asText(d.status));
 }
@@ -89,7 +89,10 @@ export function _halykFingerprint(d: HalykAnswer): string {
   return digest.toString(36);
 }
 
-/** Whether the answer is a success of the same kind and sum. Without a number there is no better proof. */
+/**
+ * Whether the answer is a success with the same sum, and not of the other kind. If the answer has no number
+ * of the operation, there is no better proof.
+ */
 export function isLikelyMatch(d: HalykAnswer, { operation, amount }: TerminalAttempt): boolean {
   return _halykPaid(d) && isKindPossible(d, operation) && _halykAmountEq(_halykRespAmount(d), amount);
 }
@@ -119,8 +122,8 @@ export function _halykSuccess(d: HalykAnswer, attempt: TerminalAttempt): Termina
 let _halykLastUniqueTime = 0;
 
 /**
- * The number for a new payment: YYJJJHHMMSSX, that is year, day of the year, time and tenths of a second. No
- * two calls return the same number.
+ * The number for a new payment: YYJJJHHMMSSX, that is year, day of the year, time and tenths of a second. On
+ * one page, no two calls return the same number.
  */
 export function _halykUniqueId(): string {
   _halykLastUniqueTime = Math.max(Date.now(), _halykLastUniqueTime + 100);

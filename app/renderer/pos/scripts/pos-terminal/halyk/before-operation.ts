@@ -1,6 +1,6 @@
 /**
- * The checks before a Halyk operation is sent. If one fails, it is certain that no money has moved, and the
- * cashier can cancel at any moment.
+ * The checks before a Halyk operation is sent. If one fails, it is certain that this operation has moved no
+ * money. A cancel ends the checks at once.
  */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
@@ -144,7 +144,7 @@ async function _halykCheckUnresolved(
 }
 
 /**
- * If the cashier chooses "Повторить", this attempt does not stop the next payment either. Otherwise a
+ * If the cashier chooses "Повторить", the earlier attempt does not stop the next payment either. Otherwise a
  * terminal that never tells the result would stop everybody.
  */
 async function askAboutObstacle(op: Operation, earlier: TerminalAttempt): CheckResult {

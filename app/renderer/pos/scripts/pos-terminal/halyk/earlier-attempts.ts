@@ -1,4 +1,7 @@
-/** Finds out how earlier Halyk attempts have ended. A terminal knows only its last operation and QR bills. */
+/**
+ * Finds out how earlier Halyk attempts have ended. A terminal remembers only its last operation and its QR
+ * bills.
+ */
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { isOldPayment, type LateSuccess, reportLateSuccess } from '../memory/late-success.ts';

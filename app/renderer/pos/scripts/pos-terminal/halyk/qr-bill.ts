@@ -4,7 +4,7 @@ import { asText, type HalykAnswer } from './answer.ts';
 import { _halykCall } from './call.ts';
 
 export interface QrBill {
-  /** The bill's state in capital letters. Empty when the terminal does not list the bill or answer. */
+  /** The bill's state in capitals. Empty if the terminal does not list the bill, or does not answer. */
   state: string;
   /** The bill can no longer be paid. */
   isDead: boolean;

@@ -29,11 +29,12 @@ import { askQrBill } from './qr-bill.ts';
 import { _halykDeclineText, _halykDescribe } from './texts.ts';
 
 /**
- * What the terminal says about its last operation. "paid", "failed" and "pending": it is this operation, with
- * this result.
- * "maybe": it is probably this operation, but no number proves it.
- * "same": it is still the operation before this one. "other": it is a different one.
- * "unsure": the till can't tell it from an earlier operation. "unknown": the terminal did not answer.
+ * What the terminal says about its last operation:
+ * - "paid", "failed", "pending": it is this operation, with this result.
+ * - "maybe": it is probably this operation, but the number that would prove it is missing.
+ * - "same": it is still the operation before this one. "other": it is a different one.
+ * - "unsure": the till can't tell it from an earlier operation.
+ * - "unknown": the terminal did not answer.
  */
 type HalykProbe =
   | {

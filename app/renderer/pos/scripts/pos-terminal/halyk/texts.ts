@@ -37,8 +37,8 @@ export function _halykDeclineText(d: HalykAnswer, operation: OperationKind): str
 }
 
 /**
- * Added when the till could not reach the terminal. In all other cases money may already have moved, so the
- * cashier must not be sent to the terminal's own menu.
+ * Added only when the till could not connect to the terminal. If the terminal may have got the request, money
+ * may have moved. Then the cashier must not be sent to the terminal's own menu.
  */
 const manualAdvice = {
   setup: ' Порядок настройки — кнопка «Инструкция» вверху окна.',

@@ -4,8 +4,8 @@ import type { KaspiAnswer, TerminalRecord } from '../../../../../records/termina
 export type KaspiParams = Record<string, string | number | undefined>;
 
 /**
- * In milliseconds. These values come with the server's page, so they can change without a new program. For
- * other paths the host uses its own timeout.
+ * In milliseconds. These values are in the page and not in the host, so they can change without a new
+ * program. For other paths the host uses its own timeout.
  */
 export const _TERMINAL_TIMEOUTS = new Map([
   ['/v2/payment', 60_000],

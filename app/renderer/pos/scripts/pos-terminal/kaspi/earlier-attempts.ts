@@ -111,8 +111,8 @@ export async function settleEarlierAttempts(op: Operation): Promise<TerminalResu
   for (const earlier of unknownAttempts) {
     const result = isAttemptOpen(earlier) ? await askAboutUnknownAttempt(op, earlier) : null;
     if (result) return result;
-    // Without a number the till can't ask about the attempt any more, so an old payment is dropped. A refund
-    // stays open for its sale, and a payment for its parked receipt.
+    // Without a number the till can't ask about the attempt any more. So a quiet attempt or an old payment is
+    // dropped. Other refunds stay open for their sale, and payments for their parked receipt.
     if (!earlier.number && (earlier.isQuiet || isExpiredPayment(earlier))) closeAttempt(earlier);
   }
   return null;

@@ -61,8 +61,8 @@ async function performKaspiOperation(op: Operation): Promise<TerminalResult> {
   const answer = await requestKaspi(terminal, operation, params);
   op.number = answer.error ? '' : String(answer.processId || answer.data?.processId || '');
   if (!op.number) return handleStartFailure(op, answer);
-  // Remove the notice that asks the cashier to cancel on the terminal. It was about the earlier payment,
-  // which may have stood there until now. From now on the cashier would cancel the new one.
+  // Remove the notice that asks the cashier to cancel on the terminal. It was about an earlier operation.
+  // From now on the cashier would cancel the new one.
   endToasts(`terminal-${op.terminalId}`);
   saveOpenAttempt(op);
   for (const earlier of repeatedAttempts(op)) if (!earlier.number) closeAttempt(earlier);
@@ -113,7 +113,7 @@ function handleStartFailure(op: Operation, answer: KaspiAnswer): Promise<Termina
   return askAboutUnclearOutcome(op, { error: text }, running);
 }
 
-/** `running` is an earlier operation, if the terminal still shows that one to the customer. */
+/** `running` is an earlier operation that the terminal still shows to the customer. */
 async function askAboutUnclearOutcome(
   op: Operation,
   question: DecisionOptions,

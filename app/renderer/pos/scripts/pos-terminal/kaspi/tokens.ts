@@ -34,7 +34,7 @@ export async function _terminalDirectWithToken(
 }
 
 /**
- * Reads the time by the till's own clock, because till and terminal stand in the same shop. Null when the
+ * Reads the time as the till's local time, because till and terminal stand in the same shop. Null when the
  * text can't be read.
  */
 export function _terminalTokenExpiresMs({ token_expires }: TerminalRecord): number | null {

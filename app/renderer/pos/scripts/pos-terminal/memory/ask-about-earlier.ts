@@ -27,8 +27,8 @@ export async function askAboutEarlierAttempt(
 }
 
 /**
- * The cashier has seen on the terminal that the earlier operation succeeded. It can stand for the new one
- * only if the sums are equal.
+ * The cashier has said that the money was moved on the terminal. The earlier operation can stand for the new
+ * one only if the sums are equal.
  */
 async function acceptConfirmedAttempt(op: Operation, earlier: TerminalAttempt): Promise<TerminalResult> {
   if (earlier.amount !== op.amount) {

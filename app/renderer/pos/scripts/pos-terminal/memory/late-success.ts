@@ -1,4 +1,4 @@
-/** Handles an attempt of either bank that has succeeded after the cashier had left it. */
+/** Handles an attempt of either bank that has succeeded after the cashier had stopped waiting for it. */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
 import { _terminalAlert, _terminalDialog, endToasts, waitUntilMessagesRead } from '../../pos-core/index.ts';
@@ -142,15 +142,15 @@ const isOfferedNext = (earlier: TerminalAttempt, op: Operation) =>
   isSameSumAndGoods(earlier, op) && !isExpiredPayment(earlier) && !op.declinedUnclaimed;
 
 /**
- * Stops the new operation if it may be for the same customer. The cashier must know about the earlier success
- * before starting again.
+ * Stops the new operation if the earlier success may be money of the same customer. The cashier must know
+ * about it before starting again.
  */
 function cancelForSameCustomer(op: Operation, earlier: TerminalAttempt): void {
   if (mayBeSameCustomer(earlier, op) || (!isRefund(op) && mayBePaidByNextCustomer(earlier)))
     op.cancelRequested = true;
 }
 
-/** For a success that the till learns in the background, whatever the cashier is doing. */
+/** For a success that the till learns of in the background, whatever the cashier is doing. */
 export function reportLateSuccess(
   attempt: TerminalAttempt & Pick<Operation, 'finished'>,
   found: LateSuccess,
@@ -186,7 +186,7 @@ export function reportLateSuccess(
   );
 }
 
-/** For a success that the next operation on that terminal learns before it sends anything. */
+/** For a success that the next operation on that terminal learns of before it sends anything. */
 export async function reportEarlierSuccess(
   op: Operation,
   earlier: TerminalAttempt,

@@ -81,7 +81,10 @@ export function openAttemptOfCustomer(op: TerminalAttempt): TerminalAttempt | un
   return earlierAttempts(op).find((earlier) => !earlier.manualRecord && mayBeSameCustomer(earlier, op));
 }
 
-/** The receipt was parked. Goods that were scanned meanwhile stay in the cart, for the next customer. */
+/**
+ * Called when the receipt was parked. The next customer's receipt begins here, even if the cart is not empty:
+ * it may contain goods that were scanned meanwhile.
+ */
 export function terminalReceiptParked(...names: (string | null | undefined)[]): void {
   const { cartSeq, receiptSeq } = terminalContext;
   for (const name of names) if (name) parkedReceiptSeqs.set(name, { cartSeq, receiptSeq });

@@ -1,6 +1,6 @@
 /**
- * Operations that have succeeded on a terminal after the cashier had left them. A payment waits until the
- * same goods are paid again. If the goods change, it becomes an orphan charge
+ * Operations that have succeeded on a terminal after the cashier had stopped waiting for them. A payment
+ * waits until the same goods are paid again. If the goods change, it becomes an orphan charge
  * (`pos-sale/unrecorded-charge.ts`). A refund waits for its sale without a time limit.
  */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
@@ -22,7 +22,7 @@ let unclaimedOperations: UnclaimedOperation[] = [];
 
 const saveNotes = openTerminalNotes<UnclaimedOperation>('unclaimed', (noted) => {
   unclaimedOperations.unshift(...noted);
-  // The previous page's receipt is gone, and with it the goods that this payment was for.
+  // The previous page's receipt is gone, and with it the goods that these payments were for.
   releaseUnclaimedPayment();
 });
 
@@ -95,9 +95,9 @@ export function claimTerminalRefund(
 }
 
 /**
- * Called when the receipt has changed, or is about to be paid in another way. Turns the payments that no
- * longer fit into orphan charges. A payment that fits `unless` is kept. With an `operationId` the sale can
- * still come back to the money.
+ * Called when the receipt has changed, or is about to be paid in another way. The waiting payments become
+ * orphan charges, except those for parked receipts and one that fits `unless`. With an `operationId`, the
+ * sale of that id can still use the money.
  */
 export function releaseUnclaimedPayment(
   operationId?: string,

@@ -33,7 +33,10 @@ export function drawTerminalCard(
   act: (action: TerminalAction) => unknown,
 ): HTMLElement {
   const { text, isReady } = terminalState(terminal);
-  /** Off until the answer comes. A terminal may need 20 seconds, and a second press would ask it twice. */
+  /**
+   * The button is off until the answer comes. A terminal may need 20 seconds, and a second press would ask it
+   * twice.
+   */
   const actionButton = (label: string, action: TerminalAction, style = '') => {
     const newButton = createButton(label, style, async () => {
       Object.assign(newButton, { disabled: true, title: 'Дождитесь ответа' });
