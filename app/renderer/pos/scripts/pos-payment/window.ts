@@ -82,8 +82,8 @@ function setWaitingForScans(waiting: boolean): void {
 function showPaymentWindow(): void {
   if (_shiftLockActive || refuseUnpayableCart()) return;
   forgetLastSale();
-  // The notice "paid" says that the new customer's receipt may be incomplete. That is the receipt that is
-  // paid now, and the cashier would take the notice for the next one.
+  // The notice "paid" asks to check the new customer's receipt. That receipt is being paid now, and the
+  // cashier would think that the notice is about the next one.
   if (!window.isPaidAgain?.()) endToasts('paid');
   window.cdShowCartTotal?.(getCartTotal());
   setTypedText('received', '0');

@@ -24,9 +24,9 @@ export async function takeCardPart(sale: Sale, isWithoutServer: boolean): Promis
   const { operation_id, cash_amount: amount, charge } = sale;
   const accountId = sale.banks.bank_account_id_left;
   if (charge?.second?.amount === amount && charge.second.accountId === accountId) return true;
-  // The left part of the sale must not be asked for twice. With a `charge`, its field `second` remembers that
-  // this part is paid, also after a reload, until the money must be returned. Without a `charge`,
-  // `confirmDoneByHand` remembers it under the operation id.
+  // The left part of a mixed payment may go to a second bank. The till must not ask for it twice. A `charge`
+  // remembers in `second` that it is paid, also after a reload, until the money must be returned. Without a
+  // `charge`, `confirmDoneByHand` remembers it under the operation id.
   if (!(await confirmDoneByHand('payment', amount, accountId, charge ? undefined : operation_id))) {
     window._warnTerminalChargedNoSale?.();
     return false;

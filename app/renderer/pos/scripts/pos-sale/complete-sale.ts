@@ -27,7 +27,7 @@ export async function completeSale(): Promise<void> {
   await runSaleAttempt(async () => {
     const sale = captureSale(payment);
     if (await resolveEarlierAttempt(sale)) return;
-    // Call `isSoldOnTill` after the card payment, because the connection may be lost meanwhile.
+    // Decide only after the card payment where the sale goes, because the connection may be lost meanwhile.
     if (await takeCardPart(sale, isTillOffline())) await recordSale(sale, isSoldOnTill());
   });
 }

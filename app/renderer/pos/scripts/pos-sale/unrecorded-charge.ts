@@ -29,7 +29,7 @@ interface OrphanCharge {
   heldAt?: number;
 }
 
-/** In milliseconds. A press that follows a warning sooner than this is the second half of a double tap. */
+/** In milliseconds. A press that follows a warning sooner counts as the second half of a double tap. */
 const READING_MS = 2000;
 /**
  * In milliseconds. The warning says that a customer may have paid twice. It stays this long even if the next
