@@ -108,7 +108,10 @@ function mayJoinLine(product: ProductToAdd, line: CartLine): boolean {
   return line.product_id === product.id && !line.mark_code && !line.is_labelled && !hasOwnPrice;
 }
 
-/** Every bundle gets its own line, because its parts were chosen for this bundle only. */
+/**
+ * The cashier has chosen the parts of this bundle. Another one may have other parts, so each gets its own
+ * line.
+ */
 export function _addBundleToCart(product: ProductToAdd & Pick<CartLine, 'chosen_components'>): void {
   const ban = saleBanText(product);
   if (ban) {

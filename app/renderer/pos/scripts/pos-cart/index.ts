@@ -1,6 +1,7 @@
 /**
  * The receipt: its lines, their sums and buttons. Code that adds a line without `addToCart` must call
- * `forgetLastSaleIfSeen`, which removes the change of the last customer from the screen.
+ * `forgetLastSaleIfSeen`. It removes the last customer's change from the screen, if the cashier has had time
+ * to read it.
  */
 import { listenForRowClicks } from './row-clicks.ts';
 import { setUpScrolling } from './scroll.ts';

@@ -15,7 +15,8 @@ const UNSEEN_CHANGE_MS = 2000;
 let changeDue = 0;
 let changeShownAt = 0;
 /**
- * After a sale, new goods belong to the next customer. After a repayment, the same customer is still here.
+ * True if the shown change is from a sale. Then new goods belong to the next customer. After a repayment, the
+ * same customer is still here.
  */
 let isChangeOfSale = false;
 /** The next customer's goods were scanned before the change was shown. They must not remove it. */

@@ -89,8 +89,8 @@ export function drawRow(row: RowContent): HTMLElement {
 }
 
 /**
- * Only the selected row and rows with a discount have this button. It is in the middle of the row, so in
- * every row cashiers would press it when they only want to select the row.
+ * Only the selected row and rows with a discount have this button. If every row had it, cashiers would press
+ * it by mistake, because it is in the middle of the row.
  */
 function discountButton({ manualDiscount, selected }: RowContent): HTMLElement[] {
   if (manualDiscount === 'unavailable' || !(selected || manualDiscount === 'given')) return [];

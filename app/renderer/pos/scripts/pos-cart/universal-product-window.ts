@@ -14,7 +14,10 @@ import { forgetLastSaleIfSeen } from './last-sale.ts';
 import { getServiceFeePercent, showLineTotalToCustomer } from './sums.ts';
 
 let typedText = '';
-/** Gets the typed price if a product has opened the window. Missing if the cashier has pressed its button. */
+/**
+ * Gets the typed price if a product without a price has opened the window. Missing if the cashier has opened
+ * the window.
+ */
 let onPriceEntered: ((price: number) => void) | undefined;
 
 defineWindow('universalProductModal', {

@@ -8,8 +8,8 @@ import { scrollCartToSelected } from './scroll.ts';
 import { showReceiptTotalToCustomer } from './sums.ts';
 
 /**
- * Bags that came while the cashier was entering another weight. For each bag this has the line that it will
- * join, so a line can be here several times.
+ * Bags whose weight must still be asked. For each bag this has the line that it belongs to, so a line can be
+ * here several times.
  */
 let linesToWeigh: CartLine[] = [];
 const QUESTION_DELAY_MS = 100;
@@ -67,8 +67,8 @@ export function refuseBag(line: CartLine): void {
 
 /** Asks for the next weight, however the last question has ended. Skips lines that are no longer there. */
 export function onQtyModalClosed(): void {
-  // This question can open above other windows. But while a bundle is being chosen, it waits: the window of
-  // the bundle calls `askWaitingWeights` when it closes.
+  // This question can open above other windows, but not while a bundle is being chosen: Escape would close
+  // the window of the bundle, too. That window calls `askWaitingWeights` when it closes.
   if (isWindowOpen('qtyModal') || window.bundleChoiceUnderWay?.()) return;
   linesToWeigh = linesToWeigh.filter((line) => cart.includes(line));
   const line = linesToWeigh.shift();

@@ -9,7 +9,7 @@ import { digitOrKey, HAND_KEY_MS, isCharacterKey } from '../../lib/keys.ts';
 export const KEY_PAUSE_MS = 300;
 /** A hand needs at least 80 ms from one character to the next. */
 const FAST_KEY_MS = 50;
-/** No code is as long as this. The limit prevents that a stuck key fills the memory. */
+/** No code is as long as this. The limit prevents a stuck key from filling the memory. */
 const MAX_KEYS = 4096;
 /** The last digit of a PIN confirms it. Within this time the cashier may still press Enter. */
 const LATE_ENTER_MS = 1500;
@@ -37,8 +37,8 @@ let maxPauseMs = Number.POSITIVE_INFINITY;
 let lateEnterUntil = 0;
 
 /**
- * The router calls this first for every key. Enter ends a run, but the handlers of this Enter can still read
- * it.
+ * The router calls this for every key before any handler. Enter ends a run, but the handlers of this Enter
+ * can still read it.
  */
 export function noteKey(event: KeyboardEvent): void {
   const pause = event.timeStamp - (keys.at(-1)?.at ?? 0);

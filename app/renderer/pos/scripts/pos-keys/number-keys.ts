@@ -55,9 +55,9 @@ export function resetPaymentScanGuard(): void {
 }
 
 /**
- * Call this for every Enter. If a scanner has paused within a code, the first part was typed as a number, and
- * the second part would become the next number. Then the number is restored, and the whole code is handled as
- * a scan.
+ * Call this for every Enter. If a scanner has paused within a code, its first part was typed as a number, and
+ * the second part would become the next number. In this case the old number is restored, and the whole code
+ * is handled as a scan.
  */
 export function undoCodeCutByPause(enter: KeyboardEvent): void {
   const code = keyRunFrom(0);
@@ -102,7 +102,9 @@ export function handleNumberKey(event: KeyboardEvent, number: NumberField): bool
   return true;
 }
 
-/** A letter changes nothing. It was a wrong key, or the following keys show that it belongs to a code. */
+/**
+ * Types a digit or a point. A letter changes nothing: it was a wrong key, or it belongs to a scanned code.
+ */
 function typeNumberCharacter(key: string, number: NumberField, run: KeyRun, now: number): void {
   if (numberBeforeRun?.run !== run.firstKey || numberBeforeRun.field !== number.field) {
     numberBeforeRun = {

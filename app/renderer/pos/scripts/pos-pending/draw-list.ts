@@ -76,7 +76,7 @@ export function updatePendingModalState(): void {
   }
 }
 
-/** Shows a spinner in the window, because the server can be slow. */
+/** While the server is asked, the window shows a spinner, and the tabs of the header are disabled. */
 export function showParkingBusy(isWaiting: boolean): void {
   findById('pendingModal')?.setAttribute('aria-busy', String(isWaiting));
 }

@@ -21,8 +21,9 @@ export function findEntry(id: number, isOffline: boolean): ParkedEntry | undefin
 }
 
 /**
- * Restores or deletes a receipt. The server does it if the till is online and the receipt came from the
- * server's list. Otherwise the till uses its own row. If it has none, it tries to reach the server after all.
+ * Restores or deletes a receipt: on the server if the till is online and the receipt came from the server's
+ * list, otherwise in the till's own rows. If only the server has the receipt, the till tries to reach it
+ * after all.
  */
 export async function actOnTillOrServer(
   entry: ParkedEntry,

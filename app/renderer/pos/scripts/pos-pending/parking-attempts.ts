@@ -16,7 +16,9 @@ export interface ParkingAttempt extends ParkingRequest {
   isTakenBack?: boolean;
 }
 
-/** The part of an attempt that is stored with a sale, so that the next page can use it. */
+/**
+ * The part of an attempt that is stored with a sale. After a reload, the page gets it back by `adoptHolds`.
+ */
 export type KeptParking = Pick<ParkingAttempt, 'signature' | 'row'>;
 
 const openAttempts = new Set<ParkingAttempt>();
@@ -67,11 +69,15 @@ export function _resetHoldIdentity(): void {
   for (const attempt of openAttempts) if (attempt.runningPresses === 0) openAttempts.delete(attempt);
 }
 
-/** These are stored with the sale of these lines, because the next page may have to finish that sale. */
+/**
+ * Returns the attempts to park these lines. They are stored with the sale of these lines, because the page
+ * may have to finish this sale after a reload.
+ */
 export function unansweredHoldsOf(lines: Map<CartLine, number>): KeptParking[] {
   return attemptsWithLines(lines).map(({ signature, row }) => ({ signature, row }));
 }
 
+/** Takes back the attempts that were stored with a sale before the page was reloaded. */
 export function adoptHolds(holds: KeptParking[], lines: Map<CartLine, number>): void {
   for (const hold of holds) {
     noteLateArrival(parkedStore, hold.row);
@@ -80,8 +86,8 @@ export function adoptHolds(holds: KeptParking[], lines: Map<CartLine, number>): 
 }
 
 /**
- * Call this when these lines were sold, or parked by another attempt. Otherwise an unanswered attempt could
- * leave the same goods on the list as a parked receipt.
+ * Call this when these lines were sold, may have been sold, or were parked by another attempt. Otherwise an
+ * unanswered attempt could leave the same goods on the list as a parked receipt.
  */
 export function takeBackHoldsOf(lines: Map<CartLine, number>): void {
   for (const attempt of attemptsWithLines(lines)) {

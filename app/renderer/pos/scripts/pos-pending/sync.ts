@@ -1,4 +1,6 @@
-/** Sends the till's parked receipts to the server: when the connection comes back, and every 30 seconds. */
+/**
+ * Sends parked receipts and tombstones to the server: when the connection comes back, and every 30 seconds.
+ */
 import { isDesktop, isTillOffline } from '../../lib/context.ts';
 import { NO_TIMEOUT } from '../../lib/server.ts';
 import { isWindowOpen } from '../../lib/windows.ts';

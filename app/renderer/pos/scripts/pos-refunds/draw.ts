@@ -29,9 +29,8 @@ let newKeysMs = 0;
 const STEP_MS = 350;
 
 /**
- * Makes the handler of a button. `act` may put other buttons under the finger. For `nextMs` after that, a
- * second touch on the same spot is ignored. If this button is the one that gets the second touch, it ignores
- * it for at most `mostMs`.
+ * Makes the click handler of a button. `act` may put other buttons under the finger, so a second touch on the
+ * same spot is ignored for `nextMs`. The button with `mostMs` ignores such a touch for at most this time.
  */
 export function refundTouch(
   act: () => void,

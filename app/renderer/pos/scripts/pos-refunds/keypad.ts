@@ -36,7 +36,8 @@ function openKeypadAt(index: number | null): void {
 
 export function openRefundNumpad(index: number): void {
   const row = editableRows()[index];
-  // The touch on this button has first confirmed the number on the keypad. A 0 has removed the row.
+  // The same touch has already confirmed the number on the keypad. If that was 0, this row is not chosen any
+  // more.
   if (!row?.selected) return;
   openKeypadAt(index);
   showBuffer(String(row.refundQuantity), 'till');

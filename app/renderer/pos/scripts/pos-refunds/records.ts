@@ -33,8 +33,8 @@ export interface RefundAnswer {
   total: number;
   refund_data: RefundData;
   /**
-   * The cash from the drawer, and the sum that was written off the debt. Known if the till has asked for the
-   * sale.
+   * `findRefundOfSale` adds these two fields: the cash from the drawer, and the sum that was written off the
+   * debt.
    */
   paid_out: number;
   from_debt: number;

@@ -113,7 +113,7 @@ async function returnCardPart(refund: Refund, isLocal: boolean): Promise<Refund 
   return { ...refund, terminal };
 }
 
-/** Check this before a terminal returns money, because this can't be undone. */
+/** Check this before a terminal returns money, because a terminal's refund can't be undone. */
 const isRefundRefused = async (refund: Refund) =>
   !(await replaceClosedShift()) || isRefundedMeanwhile(refund);
 
@@ -145,7 +145,10 @@ async function returnOnTerminalOrByHand(refund: Refund, isLocal: boolean): Promi
     : { cancelled: true };
 }
 
-/** Warns if the terminal has already returned another sum for this sale. A later press is accepted. */
+/**
+ * If the terminal has already returned another sum for this sale, warns and returns true. After the cashier
+ * has had time to read the warning, the next press continues the refund.
+ */
 function stopForOtherSum(refund: Refund, earlier?: ReturnedMoney): boolean {
   const { payment_terminal_id: terminalId, terminal_transaction_id: transaction } = refund.sale;
   const amount = cardPartAmount(refund);

@@ -46,7 +46,10 @@ export async function submitRefund(): Promise<void> {
   }
 }
 
-/** A debt becomes lower only if the server books the refund at once, not by the upload of a stored refund. */
+/**
+ * A debt is lowered only if the server books the refund at once. The upload of a stored refund doesn't lower
+ * it, so these sales can't be refunded offline.
+ */
 const isDebtSale = ({ sale }: RefundedSale) => sale.payment_method === 'debt';
 
 async function refundOnTill(wanted: Refund): Promise<void> {

@@ -85,8 +85,8 @@ export const hasPaymentSplit = (sale: HistorySale) =>
   amountOrZero(sale.cash_amount) + amountOrZero(sale.card_amount) > 0;
 
 /**
- * Splits the refund in the same way and in the same proportion as the payment. No part gets back more than
- * was paid by it.
+ * Splits the refund in the same way and in the same proportion as the payment. No part is larger than the
+ * same part of the payment.
  */
 export function getRefundSplit(total: number, sale: HistorySale): { left: number; right: number } {
   if (sale.payment_method === 'card') return { left: 0, right: total };

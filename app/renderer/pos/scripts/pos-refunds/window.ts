@@ -54,7 +54,10 @@ export function isRefundLocked(): boolean {
   return isProcessingRefund;
 }
 
-/** Refunds the sale that the history shows now. When the PIN has been entered, it may show another one. */
+/**
+ * Opens the window for the sale that the history shows at this press. When the PIN has been entered, the
+ * history may show another sale.
+ */
 export async function openRefundModal(): Promise<void> {
   if (!currentHistorySaleData || currentHistorySaleId === null) return showToast('Нет данных чека', 'error');
   const wanted: RefundedSale = {

@@ -39,8 +39,8 @@ const NOTICE_READING_MS = 2000;
 const LABEL_SKIPPED = 'Повтор этикетки пропущен — если пакета нет в чеке, отсканируйте его ещё раз';
 
 /**
- * The queries that are being looked up. With a slow connection the cashier sees nothing yet and enters them
- * again.
+ * The queries that are being looked up. With a slow connection the cashier sees nothing yet and may enter a
+ * query again. The second one is ignored.
  */
 const _scanInFlight = new Set<string>();
 /** The work that can still change the receipt, such as running lookups. The payment waits for it. */
@@ -102,8 +102,8 @@ function isScan(query: string): boolean {
 }
 
 /**
- * Returns how long ago the same code came. `isEcho` means that it came again too soon for a hand. Call this
- * only once for each code, when it arrives.
+ * Returns how long ago the same code came. `isEcho` means that it came again too soon to be another scan.
+ * Call this only once for each code, when it arrives.
  */
 export function checkRepeatedScan(code: string): { gap: number; isEcho: boolean } {
   const now = performance.now();

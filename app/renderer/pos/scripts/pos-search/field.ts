@@ -1,6 +1,6 @@
 /**
  * The search field. While a code is being looked up, the scanner may already type the next one into the
- * field. So the field can't be emptied at any time.
+ * field. Then the end of the lookup must not empty the field.
  */
 
 import type { CartLine } from '../../globals.ts';
@@ -97,7 +97,10 @@ export function clearProductSearchInput(): void {
   if (field && !_searchInputTakenByNextScan(field)) emptyField(field);
 }
 
-/** Does the same. Also hides the list of results and clears the text of the on-screen keyboard. */
+/**
+ * Like `clearProductSearchInput`. Also hides the list of results and clears the text of the on-screen
+ * keyboard.
+ */
 export function _clearPosSearchInput(): void {
   clearProductSearchInput();
   hideSearchResults();
@@ -137,7 +140,7 @@ function clearKeyboardText(): void {
   updateKeyboardPreview();
 }
 
-/** Cancels the search for typed text. The returned function tells whether this one is still the latest. */
+/** Cancels the search for typed text. The returned function returns true until the next search begins. */
 export function startTypedSearch(): () => boolean {
   clearTimeout(posSearchTimeout);
   return nextSearch();

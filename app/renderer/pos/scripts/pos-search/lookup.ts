@@ -1,4 +1,7 @@
-/** Finds products by a code or a text, on the server or in the local database, whichever is quicker. */
+/**
+ * Finds products by a code or a text, on the server or in the local database. `local-first.ts` decides which
+ * is asked first.
+ */
 
 import type { Product, ProductRow } from '../../../../records/product.ts';
 import { isDesktop } from '../../lib/context.ts';

@@ -37,8 +37,8 @@ export function noteSearchKey(key: string, text: string): void {
 }
 
 /**
- * The text that Enter has confirmed. If a scanner has just typed a code after other text, only the code is
- * returned. A touch may have emptied the field in the middle of the code. Then it is returned whole.
+ * The text that Enter has confirmed. If a scanner has just typed a code after other text, returns only the
+ * code. If a touch has emptied the field in the middle of the code, returns the whole code.
  */
 export function enteredText(text: string): string {
   const run = keyRunFrom(firstKey).text;
@@ -47,8 +47,8 @@ export function enteredText(text: string): string {
   const isBehind = textBeforeRun !== '' && text === textBeforeRun + run;
   const entered = isScan && (isBehind || run.endsWith(text)) ? codeAtEndOfText(text, run) : text;
   isFastRun = false;
-  // This text may stay in the field while it is being looked up, and the next code may follow at once. So it
-  // counts as text from long ago.
+  // This text may stay in the field while it is being looked up, and the next code may follow at once. So
+  // `noteSearchKey` must accept it as the text before the code without a pause.
   lastSearched = { text, at: Number.NEGATIVE_INFINITY };
   return entered.trim();
 }

@@ -16,7 +16,7 @@ export const DEFAULT_MAX_PARKED = 10;
 
 export interface ParkedList {
   entries: ParkedEntry[];
-  /** Missing if the server did not answer. */
+  /** Missing if the server has returned no list. */
   max?: number;
   /** True if neither the server's list nor the till's rows could be read. */
   isUnknown?: boolean;
@@ -29,8 +29,8 @@ export async function listOnTill(store: ParkedStore): Promise<ParkedList> {
 }
 
 /**
- * Returns the server's list together with the receipts that the server doesn't have yet. Also updates the
- * till's rows from the server's list.
+ * Returns the server's list together with the receipts that the server doesn't have yet, and updates the
+ * till's rows from this list. Without the server's list, returns only the till's rows.
  */
 export async function listParkedReceipts(store: ParkedStore, timeoutMs?: number): Promise<ParkedList> {
   if (store.browserTombstones.size > 0) await sendTombstones(store, 'list');

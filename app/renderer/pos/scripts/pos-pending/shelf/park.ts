@@ -78,8 +78,9 @@ export async function parkOnServer(
 }
 
 /**
- * Call this when the goods were sold, or parked by another request. The server may have parked them by this
- * request, too. The tombstone makes the next `sendTombstones` delete that receipt on the server.
+ * Call this when the goods were sold, may have been sold, or were parked by another request. The server may
+ * have parked them by this request, too. The tombstone makes the next `sendTombstones` delete that receipt on
+ * the server.
  */
 export async function takeBackParking(store: ParkedStore, request: ParkingRequest): Promise<void> {
   request.isEnded = true;

@@ -74,7 +74,10 @@ function _needsTombstone(row: HeldReceipt): boolean {
 
 export const restoreReason = () => `restore@${Date.now()}`;
 
-/** Removes the row from the list, because the receipt was restored or deleted. */
+/**
+ * Removes the row from the list, because the receipt was restored or deleted. If the server may have this
+ * receipt, the row becomes a tombstone.
+ */
 export async function consumeRow(
   store: ParkedStore,
   row: HeldReceipt,
