@@ -76,7 +76,7 @@ export function removeFromCart(goods: Map<CartLine, number>): void {
   selectedIndex = selected ? cart.indexOf(selected) : -1;
 }
 
-/** How many quick touches have followed the first one. The cashier could not see yet what that one did. */
+/** How many touches have followed the first one so quickly that the cashier could not see its result. */
 let quickTouchCount = 0;
 
 /**

@@ -23,8 +23,8 @@ export function noPriceMessage(product: ProductToAdd): string | null {
 }
 
 /**
- * What is left of weighed goods, if it is less than 1 kg. Normally their line begins with 1 kg, now it begins
- * with this rest. The quantity window then checks the weight that the customer wants.
+ * What is left of weighed goods, if it is less than 1 kg. Normally a line of weighed goods begins with 1 kg,
+ * but then it begins with this rest. The quantity window checks the weight that the customer wants.
  */
 export function remainingStockBelowOne(product: ProductToAdd, inCart: number): number | null {
   const rest = roundToThousandths(sellableQuantity(product, shopRules()) - inCart);

@@ -5,9 +5,11 @@
  */
 import { digitOrKey, HAND_KEY_MS, isCharacterKey } from '../../lib/keys.ts';
 
-/** Slow scanners need more than 150 ms from one character to the next. */
+/**
+ * After a longer pause, a new run begins. Slow scanners need more than 150 ms from one character to the next.
+ */
 export const KEY_PAUSE_MS = 300;
-/** A hand needs at least 80 ms from one character to the next. */
+/** Characters that follow each other faster than this come from a scanner. A hand needs at least 80 ms. */
 const FAST_KEY_MS = 50;
 /** No code is as long as this. The limit prevents a stuck key from filling the memory. */
 const MAX_KEYS = 4096;
@@ -60,8 +62,8 @@ export function noteKey(event: KeyboardEvent): void {
 
 /**
  * Call this after a touch or Escape, or when another window opens. What was typed before was meant for
- * another place. Only a character that comes within `pauseMs` still belongs to it: no hand is so fast, so it
- * comes from a scanner.
+ * another place. A character that comes within `pauseMs` still belongs to it: it comes from a scanner,
+ * because a hand needs longer to begin typing again.
  */
 export function endKeyRun(pauseMs = KEY_PAUSE_MS): void {
   maxPauseMs = pauseMs;

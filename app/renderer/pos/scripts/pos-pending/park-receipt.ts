@@ -92,8 +92,8 @@ async function parkWithLock(attempt: ParkingAttempt): Promise<void> {
   };
   const timer = setTimeout(unlock, HOLD_LOCK_MS);
   currentParking = attempt;
-  // The last sale's change may still be shown above goods that were scanned early. In an empty receipt it
-  // would become large again.
+  // The last sale's change may still be shown above goods that were scanned early. When these goods are
+  // parked, it would fill the empty receipt again.
   forgetLastSale();
   attempt.runningPresses++;
   showParkingBusy(true);

@@ -54,7 +54,8 @@ async function restoreIntoCart(entry: ParkedEntry, force: boolean): Promise<void
     loadPendingReceipts();
     return;
   }
-  // Another customer is paying. The end of that sale would delete this receipt's link to its parked one.
+  // Another customer is paying. The end of that sale would delete the link between the restored goods and
+  // their parked receipt.
   while (saleUnderWay()) await saleUnderWay();
   const isMerged = _pendingApplyRestored(goods);
   window.terminalReceiptBack?.(entry);

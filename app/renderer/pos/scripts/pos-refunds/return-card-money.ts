@@ -113,7 +113,10 @@ async function returnCardPart(refund: Refund, isLocal: boolean): Promise<Refund 
   return { ...refund, terminal };
 }
 
-/** Check this before a terminal returns money, because a terminal's refund can't be undone. */
+/**
+ * True if the server would not book the refund. Check this before a terminal returns money, because the
+ * terminal can't undo that.
+ */
 const isRefundRefused = async (refund: Refund) =>
   !(await replaceClosedShift()) || isRefundedMeanwhile(refund);
 

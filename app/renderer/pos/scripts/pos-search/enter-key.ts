@@ -27,8 +27,8 @@ const SCAN_INFLIGHT_MAX_MS = 8000;
 /** The same code within this time is one scan that came in two ways: through the serial port and as keys. */
 const SCAN_ECHO_MS = 100;
 /**
- * Two bags of the same weight have the same label. So a repeated label is a new bag, but only this long after
- * the last bag that was counted.
+ * Two bags of the same weight have the same label. So a repeated label counts as a new bag, but not sooner
+ * than this after the last counted bag.
  */
 const SCAN_WEIGHT_DEDUP_MS = 1000;
 /** A bag that lies in front of the scanner is read again and again, with pauses shorter than this. */
@@ -177,7 +177,10 @@ export function leaveGoodsUnderWay(): void {
   latestEntry = undefined;
 }
 
-/** Looks up codes that were scanned before the receipt was free. They contain no echoes any more. */
+/**
+ * Looks up codes that were scanned while the last receipt was being paid. `codes` contains no echoes, so a
+ * code that is there twice means two pieces.
+ */
 export function lookUpWaitingScans(codes: string[]): void {
   if (codes.length > 0) _clearPosSearchInput();
   for (const code of new Set(codes)) lookUpGoods(code, true, codes.filter((other) => other === code).length);
