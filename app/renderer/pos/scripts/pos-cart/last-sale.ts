@@ -78,7 +78,8 @@ export function drawChangeDue(): void {
   setShown('changeDue', changeDue > 0);
   if (changeDue <= 0) return;
   const isAboveTotal = cart.length > 0;
-  // The styles use this class. If they looked into the receipt themselves, every key would restyle the page.
+  // The styles use this class. If they looked into the receipt themselves, every typed key would restyle the
+  // page.
   findById('changeDue')?.classList.toggle('ahead', isAboveTotal);
   setText('changeDueWhose', isAboveTotal && isChangeOfSale ? 'СДАЧА ПРОШЛОМУ ПОКУПАТЕЛЮ' : 'СДАЧА');
   const sum = findById('changeDueAmount');

@@ -119,7 +119,8 @@ async function parkAttempt(attempt: ParkingAttempt): Promise<void> {
   while (saleUnderWay()) await saleUnderWay();
   if (attempt.isTakenBack) return withdrawParking(attempt);
   if (attempt.isEnded) return;
-  // The server may have booked the sale of these goods. A parked receipt would be booked again when it is paid.
+  // The server may have booked the sale of these goods. If they stayed parked, they could be paid and booked
+  // again.
   if (refuseParkingUnansweredSale()) return takeBackHoldsOf(attempt.lines);
   if (!number) {
     showToast(String(error), 'error');

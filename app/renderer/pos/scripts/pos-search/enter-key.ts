@@ -112,7 +112,8 @@ export function checkRepeatedScan(code: string): { gap: number; isEcho: boolean 
     lastScan = { code, readAt: Number.NEGATIVE_INFINITY, takenAt: Number.NEGATIVE_INFINITY };
   const gap = now - lastScan.readAt;
   const isSameBag = gap < SAME_BAG_MS || now - lastScan.takenAt < SCAN_WEIGHT_DEDUP_MS;
-  // If a weighed bag without a label is read twice, that is an echo. Otherwise its weight would be asked twice.
+  // If a weighed bag without a label is read twice, that is an echo. Otherwise the till would ask for its
+  // weight twice.
   const isUnlabelledWeighed = cart.some(({ barcode, unit }) => barcode === code && isWeightUnit(unit));
   const isWeightAsked = gap < SAME_BAG_MS && isUnlabelledWeighed && isWindowOpen('qtyModal');
   const isEcho = gap < SCAN_ECHO_MS || isWeightAsked || (isSameBag && parseWeightBarcode(code) !== null);
