@@ -21,7 +21,7 @@ export interface CustomerListOptions<Row> {
   ids: { field: string; clear: string; tiles: string; pages: string; create: string };
   path: string;
   loading: string;
-  /** The notice that the server has failed, so that the list comes from the local database. */
+  /** The notice for the cashier when the server has failed and the list comes from the local database. */
   fallback: string;
   empty(query: string): string;
   /** The reason why the server's answer has no list. Undefined when it has one. */
@@ -56,7 +56,7 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
     return loadPage(1);
   }
 
-  /** Returns the shown rows. Null when it has shown none, or when a newer request has replaced this one. */
+  /** Returns the shown rows. Null if the list did not load, or if a newer request has replaced this one. */
   async function loadPage(page = shownPage.page): Promise<Row[] | null> {
     const isLatest = nextLoad();
     if (!isTillOffline()) {
@@ -76,7 +76,8 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
   }
 
   async function requestPage(text: string, page: number): Promise<Reply<CustomerPage<Row>>> {
-    // Read these first. After the server's answer, an upload could remove a record that the answer lacks.
+    // Read the unsent records before asking the server. Otherwise an upload in between could remove a record
+    // that the server's answer does not have yet.
     const unsent = (await options.readUnsent().catch(() => undefined)) ?? [];
     const searchNow = `q=${encodeURIComponent(text)}&page=${page}&page_size=${PAGE_SIZE}`;
     const reply = await askServer<CustomerPage<Row>>(`${options.path}?${searchNow}`, {
@@ -168,7 +169,7 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
       setSearchText('');
       if (query) search();
     },
-    /** Call this when a window closes or covers the list, or the on-screen keyboard would stay open. */
+    /** Call this when a window closes or covers the list. Otherwise the on-screen keyboard stays open. */
     endSearch(): void {
       if (hasKeyboard()) window.closeVirtualKeyboard?.();
       clearTimeout(searchTimer);

@@ -1,7 +1,7 @@
 /**
  * Customers who buy on debt. `sale/` chooses the customer of a sale, `create/` adds a new customer, `repay/`
- * takes a repayment, and `fix/` corrects one. The shift can't close while a repayment has no answer, unless
- * it is stuck.
+ * takes a repayment, and `fix/` corrects one. The shift can't close while a repayment or a correction is
+ * unsent or unanswered, unless it is stuck.
  */
 import { unansweredCorrections } from './fix/send-correction.ts';
 import { unansweredRepayments } from './repay/repay-online.ts';

@@ -1,4 +1,4 @@
-/** Repayments that the cashier has already taken, but that the server's figures of the shift may lack. */
+/** Repayments, and corrections of repayments, that the server's figures of the shift may lack. */
 import { isStuck } from '../../../../records/sale.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 import { repeatCorrection, unansweredCorrections } from './fix/send-correction.ts';

@@ -26,7 +26,7 @@ export { _parseDiscountPct } from './percent.ts';
 
 /** The line whose discount window is open. It stays the same line when its row moves. */
 let discountedLine: CartLine | null = null;
-/** True when the receipt already had goods as the discount window for the whole receipt opened. */
+/** True if there were goods on the receipt when the window for its discount was opened. */
 let hadGoodsAtOpening = false;
 
 const percentLimit = () => maxDiscountPercent(shopRules());
@@ -124,7 +124,7 @@ function typedPercent(kind: DiscountKind): number {
 
 /**
  * Enter closes the window before the cashier can read its hint. If 150 was typed instead of 15, the discount
- * became the highest allowed one, so a notice says it.
+ * became the highest allowed one, so a notice says so.
  */
 function confirmPercent(kind: DiscountKind): number {
   const percent = typedPercent(kind);

@@ -7,7 +7,7 @@ import { keyboardLayouts, keyboardLayoutsPc, keyboardNumpad, type Language } fro
 const SIZE_KEY = 'pos_keyboard_size';
 const VK_SIZE_ORDER = ['large', 'medium', 'small'];
 const VK_SIZE_LABELS: Record<string, string> = { large: 'Большая', medium: 'Средняя', small: 'Малая' };
-/** The cashier types a lot into these fields, for products and members. So they get the large layout. */
+/** The cashier types a lot into these fields. So they get a layout like the one of a computer's keyboard. */
 const _VK_PC_LAYOUT_INPUTS = ['searchInput', 'loySearchInput', 'loyNewName', 'loyNewPhone'];
 /** The product search starts after this pause in typing. `handleSearch` then waits a little longer. */
 const SEARCH_DELAY_MS = 200;
@@ -33,8 +33,8 @@ function usesPcLayout(): boolean {
 /** Draws the keyboard for the current field, language and Shift state. */
 export function renderKeyboard(): void {
   const isPcLayout = usesPcLayout();
-  // Only the large layout has Kazakh letters. In other fields Russian ones are shown, and the choice of
-  // Kazakh stays for the next field with the large layout.
+  // Only the computer's layout has Kazakh letters. Other fields get Russian ones, and the choice of Kazakh
+  // stays for the next field with the computer's layout.
   const lang = !isPcLayout && currentLang === 'kz' ? 'ru' : currentLang;
   findById('virtualKeyboard')?.classList.toggle('vk-pc', isPcLayout);
   for (const [id, own] of [

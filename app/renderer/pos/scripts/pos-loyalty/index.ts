@@ -1,7 +1,7 @@
 /**
  * The loyalty programme: the member of the open receipt, with the member's discount and bonuses. The member
- * is removed when the receipt is sold or parked, and when its last line is deleted. Without an open receipt,
- * the member is removed when a delivery is paid, or with the button "УДАЛИТЬ".
+ * is removed when the receipt is sold or parked, and when its last line is deleted. While the receipt is
+ * empty, the button "УДАЛИТЬ" and the payment of this member's delivery also remove the member.
  */
 import { _loyRenderButton } from './screen.ts';
 

@@ -13,8 +13,8 @@ import { forgetServerResult } from './sale.ts';
 import { _loyRenderButton, _loyRenderCartRow } from './screen.ts';
 
 /**
- * Called when a member is chosen and when a receipt ends. Answers that come later are then ignored, because
- * they would put a member on the next customer's receipt.
+ * Called when the cashier looks for a member or chooses one, and when a receipt ends. Answers to earlier
+ * requests are then ignored, because they could put the wrong member on the receipt.
  */
 export const nextMemberChoice = createLatestTracker();
 
@@ -71,7 +71,10 @@ export function loyaltyReset(): void {
   setMember(null);
 }
 
-/** Called when the receipt is parked. A running search goes on: it may be for the next customer's card. */
+/**
+ * Called when the receipt is parked, or the member's delivery is paid. A running search for a card goes on,
+ * because it may be the next customer's card.
+ */
 export function loyaltyDropMember(): void {
   setMember(null);
 }

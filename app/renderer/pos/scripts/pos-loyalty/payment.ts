@@ -56,7 +56,8 @@ export function loyaltyOnPaymentClose(): void {
   showWindow('loyaltySpendModal', false);
   if (loyaltyBonusSpend === 0) return;
   const text = `Списание ${formatNumber(loyaltyBonusSpend)} бонусов снято — при оплате выберите его снова`;
-  // The customer still expects to use the bonuses, so this stays until they are chosen or the receipt ends.
+  // The customer still expects to pay with the bonuses. So this notice stays for ten minutes, or until the
+  // bonuses are chosen again or the receipt ends.
   if (!isWindowOpen('paymentModal')) showToast(text, 'warning', 600_000, 'bonuses');
   _loyAllocate(0);
   renderCart();

@@ -69,7 +69,8 @@ function refreshMember(member: LoyaltyMember): void {
 }
 
 /**
- * A refund has changed somebody's bonuses. It may be the member of the open receipt, who is exchanging goods.
+ * Called after a refund that has changed somebody's bonuses. It may be the member of the open receipt, who is
+ * exchanging goods.
  */
 export async function reloadLoyaltyMember(): Promise<void> {
   const member = loyaltyMember;

@@ -7,7 +7,10 @@ import { sumOf } from './bonuses.ts';
 
 let unsentSpends: ReturnType<typeof spentBonuses>[] = [];
 
-/** Call this before asking the server. Later an upload could remove a sale that the answer lacks. */
+/**
+ * Call this before asking the server for a balance. Otherwise an upload in between could remove a sale that
+ * the server's answer does not have yet.
+ */
 export async function readUnsentSpends(): Promise<void> {
   const unsent = await window.DesktopBridge?.getUnsyncedSales?.().catch(() => undefined);
   unsentSpends = ((unsent?.sales ?? []) as unknown as OfflineSale[]).map(spentBonuses);

@@ -82,9 +82,9 @@ async function applyShiftAnswer(
 }
 
 /**
- * Called when the server refuses money, or may refuse it, because somebody may have closed the shift in the
- * office. The next shift opens without a question, because a customer is waiting. Returns false when there is
- * no open shift here. A notice has then told the cashier.
+ * Call this when the server has refused a sale, a refund or a similar request, and before a terminal returns
+ * money: somebody may have closed the shift in the office. Then the next shift opens without a question,
+ * because a customer is waiting. Returns false, after a notice, if no shift is open here.
  */
 export async function replaceClosedShift(nextStepText = ''): Promise<boolean> {
   const { says } = await askCurrentShift(RENEW_TIMEOUT_MS);

@@ -3,7 +3,10 @@ import { dropFocus } from '../../lib/focus.ts';
 
 let reminderAction = () => {};
 
-/** Sets the action of the reminders. The closing window can't be imported: its files import this one. */
+/**
+ * Sets what a touch on a reminder does: it opens the closing window. This file can't import that window,
+ * because then the imports would form a circle.
+ */
 export function setReminderAction(action: () => void): void {
   reminderAction = action;
 }

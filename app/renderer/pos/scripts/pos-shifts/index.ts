@@ -1,4 +1,7 @@
-/** The cashier's shift from its beginning to its end, and the cash that moves in between. */
+/**
+ * Opens, checks and closes the cashier's shift. In between, the cashier can put cash into the drawer or take
+ * it out, and print the X-report.
+ */
 
 import { checkCurrentShift } from './check-shift.ts';
 import { showCloseShiftModal } from './close/wizard.ts';

@@ -66,7 +66,8 @@ function setSellingEnabled(enabled: boolean): void {
 }
 
 /**
- * A check in the background must not interrupt the customer who is being served. The next check tries again.
+ * Returns true if the till must not be locked yet: a check in the background must not interrupt the customer
+ * who is being served. The next check tries again.
  */
 export function _deferLockWhileSelling(quiet: boolean): boolean {
   if (!quiet || cart.length === 0) return false;

@@ -35,8 +35,8 @@ export async function askCurrentShift(timeoutMs = SHIFT_CHECK_TIMEOUT_MS): Promi
 }
 
 /**
- * In a browser, another cashier may have signed in in another tab. Closing would end that cashier's shift, so
- * it is refused with a notice. After a reload, the page knows this other shift and can close it.
+ * In a browser, another cashier may have used another tab to sign in. Closing would end that cashier's shift,
+ * so it is refused with a notice. After a reload, the page knows this other shift and can close it.
  */
 export function refuseOtherCashiersShift(answer: ShiftAnswer): boolean {
   if (answer.says !== 'shift' || answer.shift.id === currentShift?.id) return false;

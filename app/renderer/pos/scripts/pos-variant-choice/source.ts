@@ -7,7 +7,7 @@ import type { Paging } from '../../lib/tiles.ts';
 type ArticleListAnswer = Answer<Paging & { items: ArticleSummary[]; total: number }>;
 type ArticleCardAnswer = Answer<Pick<ArticleCard, 'article' | 'attributes' | 'variants' | 'others'>>;
 
-/** Undefined if the host is too old to store articles. */
+/** Undefined in a browser, or if the host is too old to store articles. */
 export function _vcLocalApi(): Window['DesktopBridge'] {
   return window.DesktopBridge?.getArticlesOffline ? window.DesktopBridge : undefined;
 }

@@ -72,7 +72,7 @@ export const correctionName = ({ mode }: Correction) =>
   mode === 'cancel' ? 'отмену погашения' : 'исправление оплаты';
 
 export function closeDebtCancelModal(): void {
-  // The request can't be stopped any more and will be booked, so tell the cashier.
+  // Closing the window does not stop the request, so tell the cashier that the till goes on with it.
   const isUnderWay = formCorrection && findById<HTMLButtonElement>('debtCancelSubmitBtn')?.disabled;
   if (formCorrection && isUnderWay) showReason(`Касса заканчивает ${correctionName(formCorrection)}`);
   formCorrection = null;

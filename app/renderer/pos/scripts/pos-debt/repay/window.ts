@@ -48,7 +48,7 @@ defineWindow(WINDOW_ID, {
   },
 });
 
-/** While the form is being recorded, this also gets the digits that the cashier types. */
+/** Where scans go. While the form is being recorded, the digits that the cashier types go there, too. */
 const scanTarget = () => (isFormBeingRecorded() ? explainIgnoredScan : 'ignored');
 
 function explainIgnoredScan(code: string): void {

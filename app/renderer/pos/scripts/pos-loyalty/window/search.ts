@@ -81,7 +81,7 @@ export async function onLoyaltySearchKeydown(event: KeyboardEvent): Promise<void
     return;
   }
   const found = await restartSearch();
-  // A slow scanner looks like a hand. If no member was found, a valid check digit means a product's code.
+  // A slow scanner is as slow as a hand. If no member was found, a valid check digit means a product's code.
   if (found.length === 0 && isProductCode(textByKeyPosition) && !_loyExactKey(text))
     searchScannedGoods(textByKeyPosition);
   else if (found.length === 1 && isExactMatch(found[0]!, text)) loyaltySelectMember(found[0]);

@@ -18,8 +18,8 @@ let areHintsHidden = readStoredText(HINTS_KEY) === '1';
 
 defineWindow('loyaltyModal', {
   close: closeLoyaltyModal,
-  // After a touch or scanned goods, no field may have the cursor. Then the member's phone number would go to
-  // the product search, so put the cursor back before the key is typed.
+  // A touch or scanned goods can take the cursor out of the fields. Then the member's phone number would go
+  // to the product search. So put the cursor back before the key is typed.
   keys(event) {
     const { activeElement } = document;
     const isHere = findById('loyaltyModal')?.contains(activeElement) && isEditableTextField(activeElement);

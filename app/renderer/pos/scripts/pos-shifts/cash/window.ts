@@ -23,8 +23,8 @@ import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './pur
 const CASH_TIMEOUT_MS = 15_000;
 const LIST_TIMEOUT_MS = 5000;
 /**
- * The server says that it has already booked this operation, but the till did not find it in the list. Either
- * the server writes comments differently, or the list did not load.
+ * Shown when the server takes the operation for a repeat, and the list does not prove that it was booked just
+ * now. Either the server writes comments differently, or the list did not load.
  */
 const ALREADY_BOOKED_TEXT =
   'Такая операция уже записана. Посмотрите в списке; если нужна ещё одна, измените комментарий';
@@ -166,8 +166,8 @@ const operationText = (mode: 'in' | 'out', amount: number) =>
   `${mode === 'in' ? 'Внесение' : 'Изъятие'} ${formatTenge(amount)}`;
 
 /**
- * Asks the cashier if the same operation is already booked, or if the list has not loaded and may have it.
- * Only the cashier knows whether this is a new operation.
+ * If the list has the same operation, or has not loaded, the till asks before it books this one. Only the
+ * cashier knows whether it is a new operation.
  */
 async function confirmCashOperation(
   mode: 'in' | 'out',
@@ -186,7 +186,7 @@ async function confirmCashOperation(
 }
 
 async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<void> {
-  // Remove the notice about the last attempt. The cashier would think that it is about this one.
+  // Remove the notice about the last attempt. Otherwise the cashier would think that it is about this one.
   endToasts('cash');
   forgetLastSale();
   const purpose = chosenPurpose();

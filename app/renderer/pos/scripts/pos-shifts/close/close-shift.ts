@@ -31,7 +31,10 @@ import {
 const CLOSE_TIMEOUT_MS = 30_000;
 
 let _closingShift = false;
-/** After a refusal because of parked receipts, the till tries once more. Then the cashier decides. */
+/**
+ * If the server refuses because of parked receipts, the till deletes the outdated ones there and tries once
+ * more. After that the cashier decides.
+ */
 let _closeRetriedForPending = false;
 let _retryCloseAfterPending = false;
 

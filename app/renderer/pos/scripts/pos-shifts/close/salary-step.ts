@@ -29,7 +29,8 @@ function goToNextStep(): void {
     goToShiftStep(2);
     return;
   }
-  // On this step the cashier sees that the shift is being closed, and can repeat it without a new salary.
+  // This step shows the cashier that the shift is being closed. If that fails, the cashier can close it from
+  // here, and does not take a second salary.
   goToShiftStep('confirm');
   closeShift();
 }

@@ -103,7 +103,7 @@ async function findRefusedSaleText(): Promise<string | undefined> {
     ({ reject_reason, rejected_for_good }) => reject_reason && !rejected_for_good,
   );
   if (!refusedSale) return undefined;
-  // The till repeats a refused sale only after an hour. Until then, only the cashier can send it again.
+  // The till repeats a refused sale only after an hour, or at once when the cashier closes the shift again.
   const nextAttemptText = refusedSale.refused
     ? 'Чтобы закрыть смену, повторите через полминуты: после трёх отказов она закроется и без него'
     : 'Касса пробует снова, самое большее полчаса';
