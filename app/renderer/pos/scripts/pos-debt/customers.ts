@@ -62,9 +62,9 @@ function sumForCustomer(id: number, records: Record<string, unknown>[], field: s
 }
 
 /**
- * The server's rows lack what this till has not sent yet, so it is added here. But if only the server's answer
- * was lost, a record is in both and counts twice. So unsent sales count only against the customer's limit,
- * and unsent repayments only lower the debt to pay. Otherwise the customer might have to pay twice.
+ * The server's rows lack what this till has not sent yet, so it is added here. But if only the answer to an
+ * upload was lost, the record is in both and counts twice. So unsent sales count only against the customer's
+ * limit, and unsent repayments only lower the debt to pay. Otherwise the customer might have to pay twice.
  */
 export function addUnsentSales(buyers: Buyer[], sales: Record<string, unknown>[]): Buyer[] {
   return buyers.map((buyer) => {

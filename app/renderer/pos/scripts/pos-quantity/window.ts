@@ -108,8 +108,8 @@ function drawWindow({ name, unit }: Pick<CartLine, 'name' | 'unit'>, present: st
 }
 
 /**
- * Right after a scan, the cashier means the scanned product and types its quantity at once. So the window
- * opens even while the product is still being looked up.
+ * Right after a scan, the quantity is for the scanned product, and the cashier types it at once. So the
+ * window opens even while the product is still being looked up.
  */
 export async function showQuantityModal(): Promise<void> {
   while (isCodeBeingTyped()) await pause(CODE_END_MS);

@@ -29,7 +29,7 @@ export function drawNote(...lines: string[]): void {
 }
 
 function groupTile({ id, name, color, icon }: QuickCategory, open: OpenGroup): HTMLElement {
-  // Remove the character that asks for a coloured symbol, or the browser would not use our own font.
+  // Remove the character that asks for a coloured symbol. Otherwise the browser would not use our own font.
   const sign = makeElement(
     'span',
     { className: 'quick-sign' },

@@ -5,7 +5,7 @@ import { formatNumber } from '../../lib/format.ts';
 
 export type Amount = number | null | undefined;
 
-/** Whole tenge. An amount that the server has left out counts as 0. */
+/** The amount in whole tenge. An amount that the server has left out counts as 0. */
 export function formatAmount(value: Amount): string {
   return formatNumber(amountOrZero(value));
 }

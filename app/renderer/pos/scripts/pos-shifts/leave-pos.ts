@@ -21,7 +21,7 @@ export function _canExitApp(): boolean {
 export async function _leavePosToCashiers(): Promise<void> {
   if (!(await mayLeavePage())) return;
   dropFocus();
-  // In a browser, the administrator's own session comes back instead.
+  // In a browser, an administrator has signed in before the cashier, and that session comes back now.
   if (!isDesktop()) return restoreAdminSessionAndRedirect();
   await endServerSession();
   // When the page opens this address, the host forgets the cashier and shows the cashier page.

@@ -9,7 +9,7 @@ test.each([
   [['5', '000'], '5 000'],
   [['5', '000', 'backspace'], '500'],
   [['5', 'clear'], ''],
-  // A scan that ends in this field, and a button that would make the amount too long.
+  // A scan that went into this field by mistake, and a button that would make the amount too long.
   [[...'4870004110251'], '487 000 411'],
   [[...'1234567', '000'], '1 234 567'],
 ])('the buttons %j make the amount "%s"', (keys, text) => {

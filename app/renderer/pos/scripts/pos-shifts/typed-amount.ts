@@ -15,7 +15,7 @@ export function applyAmountKey(text: string, key: string): string {
   return typed.length > MAX_DIGITS ? digits : typed;
 }
 
-/** The same for a field, where the button may also start a new amount. */
+/** The new text of a field after a number button was pressed. The button may also start a new amount. */
 export function applyKeyToField(field: string, key: string): string {
   return applyAmountKey(continueOrRestartNumber(field, fieldAmountText(field), key), key);
 }

@@ -1,4 +1,4 @@
-/** Articles: models that come in sizes and colours. The chosen variant is an ordinary product. */
+/** Articles: goods that come in several sizes or colours. The chosen variant is an ordinary product. */
 import { initArticlesButton } from './articles-button.ts';
 
 export { articlesPage, closeArticlesModal, openArticlesModal, searchArticles } from './articles.ts';

@@ -1,4 +1,4 @@
-/** "Проверить порт" and "Найти сканер": the host reads the serial ports while the cashier scans. */
+/** The buttons "Проверить порт" and "Найти сканер". The host reads serial ports while the cashier scans. */
 import { errorText } from '../../../../../records/result.ts';
 import { type ScannerBridge, scannerBridge, scannerSettings } from '../state.ts';
 import { chosenSettings, fillControls, showSerialStatus } from './controls.ts';

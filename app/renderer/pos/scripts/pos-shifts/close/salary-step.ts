@@ -29,8 +29,8 @@ function goToNextStep(): void {
     goToShiftStep(2);
     return;
   }
-  // This step shows the cashier that the shift is being closed. If that fails, the cashier can close it from
-  // here, and does not take a second salary.
+  // This step shows the cashier that the shift is being closed. If that fails, the cashier can try again here
+  // without taking a second salary.
   goToShiftStep('confirm');
   closeShift();
 }
