@@ -22,8 +22,8 @@ type PairAnswer = Partial<
 >;
 
 /**
- * Each code works once. If the answer got lost, the same till may send the code again: the server recognises
- * it by this token.
+ * Each code works only once. But if the answer got lost, the same till may send the code again: the server
+ * recognises the till by this token.
  */
 const client_token = crypto.randomUUID();
 const digitBoxes = byId('boxes');

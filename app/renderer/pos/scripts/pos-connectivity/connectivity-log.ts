@@ -97,7 +97,7 @@ export function startConnectivityLog(): ConnectivityLog {
       lastOsOfflineAt = now;
     }
     if (episode.os_prev_off && episode.last_sample_at) {
-      // Add at most two heartbeats, so that the time in which the computer slept is not counted.
+      // Add at most two heartbeats. Otherwise the whole time in which the computer slept would be counted.
       episode.os_off_ms += Math.min(2 * HEARTBEAT_MS, Math.max(0, now - episode.last_sample_at));
     }
     episode.os_prev_off = off;

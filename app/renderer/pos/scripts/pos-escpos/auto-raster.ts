@@ -23,7 +23,7 @@ function isModeDecided(): boolean {
 }
 
 export async function escposAutoRaster(): Promise<void> {
-  // The offline page doesn't have the server's flag `auto_raster`, and can't report the result.
+  // The offline page can't ask the server for the flag `auto_raster`, and can't report the result.
   if (_rsAutoBusy || window.isOfflineMode) return;
   await escposHydrate();
   const host = window.DesktopBridge;

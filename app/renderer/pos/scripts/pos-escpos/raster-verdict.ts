@@ -8,7 +8,7 @@ import type { CensusPrinter } from '../../../../printing/records.ts';
 export interface RasterVerdict {
   ok: boolean;
   why: string;
-  /** The reason may disappear by itself, so the till checks again at its next start. */
+  /** The reason may disappear by itself, so the till will check the printer again. */
   retry?: true;
 }
 

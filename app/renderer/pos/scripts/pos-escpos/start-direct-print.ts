@@ -2,7 +2,7 @@ import { escposAutoRaster } from './auto-raster.ts';
 import { escposRasterEnabled } from './print-options.ts';
 import { escposBuildRasterBytes } from './raster/build-bytes.ts';
 
-/** After this time the printer's settings are loaded. */
+/** By then the printer's settings should be loaded. */
 const START_DELAY_MS = 6000;
 
 window.addEventListener('load', () =>

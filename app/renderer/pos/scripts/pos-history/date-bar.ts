@@ -1,6 +1,6 @@
 /**
  * The date bar of the online page. The text in the search field stays when the day changes, because cashiers
- * look for the same goods in one day after the other.
+ * often look for the same goods on several days.
  */
 import { findById, setShown, setText } from '../../lib/dom.ts';
 import { loadSalesHistory } from './load-list.ts';

@@ -15,7 +15,10 @@ export function showOfflineMark(): void {
   if (label) label.textContent = 'оффлайн';
 }
 
-/** When the connection is back, offers to go online: once for each page, and never above an open window. */
+/**
+ * When the connection is back, offers to go online, once for each page. It doesn't while a window is open,
+ * except the one about an invalid session.
+ */
 export function handleOnlineStatus(status: OnlineStatus): void {
   console.log('[offline] link:', status);
   if (!status.online) return;

@@ -1,6 +1,6 @@
 /**
- * Shows the data that the server has written into the online page. It loads last,
- * because it needs the others.
+ * Shows the data that the server has written into the online page. This script loads last, because it needs
+ * the other scripts.
  */
 import type { BankAccount } from '../../../../records/people.ts';
 import { currentCashier, shopRules } from '../../lib/context.ts';

@@ -1,4 +1,4 @@
-/** Turns each block of a paper into the text lines, bars and codes that are drawn. */
+/** Turns each block of a paper into text lines and codes that can be drawn. */
 import { barcode, centredCode, clampInteger, qrCode } from '../../../../../printing/escpos/commands.ts';
 import { replaceControlCharacters } from '../../../../../printing/escpos/text-encoding.ts';
 import type { Block } from '../../../../../receipts/blocks.ts';

@@ -4,8 +4,8 @@ import { charsPerLine } from '../../../../../receipts/wrap.ts';
 export type Geometry = ReturnType<typeof _rsGeom>;
 
 /**
- * The cells have the size of those in the printer's own two fonts, so a paper has as many letters in a line
- * as with these. The width of a letter is 0.6 of its size.
+ * Each letter is drawn in a cell. The cells are as large as the letters of the printer's own two fonts, so
+ * that a line has the same number of letters. The width of a letter is 0.6 of its size.
  */
 const FONT_GRIDS = [
   { cell: 12, size: 20, lineHeight: 26 },

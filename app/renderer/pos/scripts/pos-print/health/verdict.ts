@@ -63,7 +63,8 @@ function judgePrinter(printer: CensusPrinter, census: PrinterCensus): Judgement 
   }
   if (!printer.details)
     return ['ok', 'network', `${name} — принтер другого компьютера: его состояние видно только там`];
-  // Some makers use their own ports, such as "USB PORT:". Nobody can know whether these are empty.
+  // Some makers use ports of their own, such as "USB PORT:". The till can't know whether a printer is connected
+  // to such a port.
   if (printer.usb_present === false && /^USB\d+$/i.test(port)) {
     return [
       'bad',

@@ -1,6 +1,6 @@
 /**
- * Loads the shop's settings for papers from the server. After each answer, the till's
- * own values replace some.
+ * Loads the shop's settings for papers from the server. After each answer, some of them are replaced by the
+ * till's own values.
  */
 import type { PrinterSettings } from '../../../lib/papers.ts';
 import { askServer, NO_TIMEOUT, replyError } from '../../../lib/server.ts';

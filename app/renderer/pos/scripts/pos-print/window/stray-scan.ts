@@ -8,7 +8,7 @@ import { keyRun, searchScannedGoods } from '../../pos-keys/index.ts';
 import { WINDOW_ID } from './controls.ts';
 
 const MIN_CODE_LENGTH = 8;
-/** A scanner is at least this fast. A person needs 80 ms and more. */
+/** Keys that follow each other at least this fast come from a scanner. A person needs 80 ms and more. */
 const SCAN_MS_PER_KEY = 50;
 
 /** The text of the field before the last series of keys. */

@@ -65,7 +65,7 @@ function showServerUnavailable(): void {
 
 /**
  * Asks whether the goods on the receipt may be lost. Normally it opens a window and returns false: the
- * buttons of the window continue. An older page may lack this window. Then the browser asks, and this
+ * buttons of the window continue. The server's page may lack this window. Then the browser asks, and this
  * function returns the answer.
  */
 function confirmCartLoss(): boolean {

@@ -21,6 +21,7 @@ import {
 } from './window.ts';
 import { showUpdateModal } from './window-states.ts';
 
+/** Below 0, so that a failed count doesn't block the installer. */
 const UNKNOWN_COUNT = -1;
 
 let isInstalling = false;
