@@ -31,8 +31,9 @@ export function setPinRefused(isRefused = true): void {
 }
 
 /**
- * Returns the PIN with the new digit, or null if the PIN was already complete. After a refusal a complete PIN
- * still takes digits, and loses its first one. When the PIN has four digits, the caller calls `sendWhenTyped`.
+ * Returns the PIN with the new digit, or null if the PIN was already complete. But after a refusal, a new
+ * digit still replaces the first digit of a complete PIN. When the PIN has four digits, the caller calls
+ * `sendWhenTyped`.
  */
 export function addPinDigit(pin: string, digit: string): string | null {
   const now = performance.now();

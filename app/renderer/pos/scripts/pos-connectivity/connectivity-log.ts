@@ -24,7 +24,7 @@ const BATCH = 20;
 const SEND_TIMEOUT_MS = 10_000;
 const FLUSH_EVERY_TICKS = 4;
 
-/** Times are this computer's clock in epoch milliseconds. */
+/** All times are in milliseconds since 1970, by this computer's clock. */
 interface OpenEpisode {
   id: string;
   started_at: number;

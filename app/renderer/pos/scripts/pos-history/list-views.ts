@@ -44,7 +44,7 @@ interface ServerList {
   total_amount: number;
 }
 
-/** Throws if the host does. */
+/** Throws if the request to the host fails. */
 export async function loadLocalView({ query }: ListRequest): Promise<ListView> {
   const [{ sales }, refunds] = await Promise.all([_fetchLocalSalesHistory(query), readLocalRefunds()]);
   const localSales = withRefundMarks(sales, refunds);

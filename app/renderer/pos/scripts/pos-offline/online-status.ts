@@ -16,8 +16,8 @@ export function showOfflineMark(): void {
 }
 
 /**
- * When the connection is back, offers to go online, once for each page. It doesn't while a window is open,
- * except the one about an invalid session.
+ * When the connection is back, offers to go online, once for each page. While a window is open, it offers
+ * nothing, except if that window is about an invalid session.
  */
 export function handleOnlineStatus(status: OnlineStatus): void {
   console.log('[offline] link:', status);

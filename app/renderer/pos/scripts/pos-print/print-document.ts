@@ -10,7 +10,7 @@ import { showToast } from '../pos-core/index.ts';
 const DRAWING_DELAY_MS = 250;
 const FRAME_LIFETIME_MS = 1000;
 const PRINT_FAILED_TEXT = 'Ошибка печати';
-/** An error stays visible for a long time, because the cashier looks at the printer first and then at the screen. */
+/** Errors stay visible for long, because the cashier first looks at the printer and then at the screen. */
 export const PRINT_ERROR_SHOWN_MS = 12_000;
 
 let _printFallbackToastShown = false;

@@ -63,8 +63,8 @@ function judgePrinter(printer: CensusPrinter, census: PrinterCensus): Judgement 
   }
   if (!printer.details)
     return ['ok', 'network', `${name} — принтер другого компьютера: его состояние видно только там`];
-  // Some makers use ports of their own, such as "USB PORT:". The till can't know whether a printer is connected
-  // to such a port.
+  // Some makers use ports of their own, such as "USB PORT:". For such a port, the till can't know whether a
+  // printer is connected.
   if (printer.usb_present === false && /^USB\d+$/i.test(port)) {
     return [
       'bad',

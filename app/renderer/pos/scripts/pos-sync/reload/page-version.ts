@@ -1,6 +1,6 @@
 /**
- * Checks whether the server has newer files or settings than this page. If so, it marks the reload button, but
- * doesn't reload the page. It also applies the server's flags.
+ * Checks whether the server has newer files or settings than this page. If so, it marks the reload button,
+ * but doesn't reload the page. It also applies the server's flags.
  */
 import { askServer } from '../../../lib/server.ts';
 import { posApplyFlags, posFlag } from '../../pos-core/index.ts';

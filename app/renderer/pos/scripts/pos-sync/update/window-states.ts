@@ -1,6 +1,6 @@
 /**
- * The contents of the update window, from the check to the installer. Some buttons call their function through
- * `window`, because the file with that function imports this one.
+ * The contents of the update window, from the check to the installer. Some buttons call their function
+ * through `window`, because the file with that function imports this one.
  */
 import type { UpdateCheck } from '../../../../../updates/bridge.ts';
 import { makeElement } from '../../../../lib/elements.ts';

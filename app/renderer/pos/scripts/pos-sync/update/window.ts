@@ -42,8 +42,8 @@ export function fillUpdateWindow(
 }
 
 /**
- * Check this before you show a late answer in the window. If the cashier has closed the window, the answer must
- * not open it again, for example during a payment.
+ * Check this before you show a late answer in the window. If the cashier has closed the window, the answer
+ * must not open it again, for example during a payment.
  */
 export const isUpdateWindowOpen = () => isWindowOpen('updateModal');
 
