@@ -13,7 +13,8 @@ export function hasValidCheckDigit(barcode: string): boolean {
 }
 
 /**
- * Restores a barcode that was scanned in the Kazakh layout, fully or at its end. Other texts stay unchanged.
+ * Restores the digits of a barcode that was typed in the Kazakh layout: a whole barcode, or at least its last
+ * six digits. Other texts stay unchanged.
  */
 export function decodeKazakhDigits(text: string): string {
   if (!/[қәіңғүұ]/i.test(text)) return text;
@@ -22,9 +23,9 @@ export function decodeKazakhDigits(text: string): string {
 }
 
 /**
- * Finds the scanned code. `code` is the end of `text`, after a pause. If the computer has paused in the
- * middle of the scan, the code is the whole text. If the cashier has typed something before the scan, the
- * code is only its end.
+ * Finds the scanned code in `text`. `code` is the end of `text`, after a pause. If the computer has paused in
+ * the middle of the scan, the whole `text` is the scanned code. If the cashier has typed something before the
+ * scan, only `code` is.
  */
 export function codeAtEndOfText(text: string, code: string): string {
   return isProductCode(text) && !isProductCode(code) ? text : code;

@@ -1,8 +1,8 @@
 /**
  * When a reused connection breaks before the answer, the browser sends the request once more by itself. The
  * page gets only the second answer. This answer may be a refusal, because the first request has already made
- * the change. Requests that create a record carry a `client_token` against this. Every other change uses
- * `changeIdempotently`.
+ * the change. Requests that create a record carry a `client_token` against this. Any other change uses
+ * `changeIdempotently`, if the server may refuse it the second time.
  */
 import type { Reply } from './reply.ts';
 

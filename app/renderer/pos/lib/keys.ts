@@ -1,6 +1,6 @@
-/** Most scanners need at most so many milliseconds from one character to the next. */
+/** Milliseconds from one character to the next. Most scanners need no more than this. */
 export const SCANNER_KEY_MS = 30;
-/** A person needs at least so many milliseconds from one key to the next. Some slow scanners do, too. */
+/** Milliseconds from one character to the next. A person needs at least this, and so do some slow scanners. */
 export const HAND_KEY_MS = 80;
 
 /** A key that types one character, not a shortcut. */
@@ -9,8 +9,9 @@ export function isCharacterKey(event: KeyboardEvent): boolean {
 }
 
 /**
- * Reads a digit from the position of its key, for fields that take only numbers. In the Kazakh layout the
- * digit keys type letters and signs. Without Num Lock, as after a restart, the number block sends arrow keys.
+ * For fields that take only numbers: reads a digit from the position of its key. In the Kazakh layout the
+ * digit keys type letters and signs. Without Num Lock, which is off after a restart, the numeric keypad sends
+ * arrow keys.
  */
 export function digitOrKey({ key, code, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): string {
   const digit = /^(?:Digit|Numpad)(\d)$/.exec(code)?.[1];

@@ -1,4 +1,7 @@
-/** Decides whether the page may close now. Reload, exit, restart and update of the program ask here first. */
+/**
+ * Decides whether the page may close now. Everything that closes or reloads the page asks here first: the
+ * exit, a restart, an update, and the change between the online and the offline page.
+ */
 import { showReason } from './show-reason.ts';
 
 interface LeaveObstacle {

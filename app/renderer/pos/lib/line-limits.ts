@@ -1,4 +1,4 @@
-/** Why the quantity of a line can't grow, as a text for the cashier. Null if it can. */
+/** Each function here returns the reason why the quantity of a line can't grow, or null if it can. */
 
 import type { Product } from '../../../records/product.ts';
 import type { CartLine } from '../globals.ts';

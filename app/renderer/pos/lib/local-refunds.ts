@@ -1,6 +1,6 @@
 /**
- * Finds out whether a sale was refunded already. The local database keeps every refund that this till has
- * made, also those that the server has booked.
+ * Finds out whether a sale was refunded already. The local database keeps the refunds of this till for at
+ * least a week, also those that the server has booked.
  */
 import type { RefundRecord } from '../../../records/sale.ts';
 

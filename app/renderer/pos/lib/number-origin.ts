@@ -1,7 +1,8 @@
 /**
  * Remembers for each number field whether the cashier or the till has put the number there. The next digit
  * continues a number of the cashier, but replaces a number of the till: "500" and then "700" never become
- * 500700. A decimal point continues both. Code that restores an old number must also restore this mark.
+ * 500700. A decimal point usually continues both. Code that restores an old number must also restore this
+ * mark.
  */
 import { findById } from './dom.ts';
 import { showReason } from './show-reason.ts';
@@ -31,16 +32,20 @@ export function setNumberOrigin(field: string, origin: NumberOrigin | null = 'ti
   findById(field)?.setAttribute('data-own', origin ?? '');
 }
 
-/** Returns the text to which the key is added, empty for a new number. Then the number is the cashier's. */
+/**
+ * Returns the text to which the key is added: the old text, or an empty text if the key begins a new number.
+ * From now on the number counts as typed by the cashier.
+ */
 export function continueOrRestartNumber(field: string, text: string, key: string): string {
   const origin = numberOriginOf(field);
   // Digits that follow at once belong to the number that was too large: 5123 must not become 3.
   const isRestOfNumber =
     origin === 'most' && /^[\d.]/.test(key) && performance.now() - reducedAt < REST_OF_NUMBER_MS;
   setNumberOrigin(field, isRestOfNumber ? origin : null);
-  // No number begins with a 0. So it continues a sum that was too little: 20 becomes 200.
+  // No sum begins with a 0. So a 0 continues a sum that was too little: 20 becomes 200.
   if (!origin || isRestOfNumber || (origin === 'short' && /^0+$/.test(key))) return text;
-  // No key continues a maximum that the till has put there. After 0.5, the point of ".7" begins a new number.
+  // Any key replaces the whole maximum that the till has put there, even Backspace. After 0.5, the point of
+  // ".7" begins a new number.
   return origin === 'most' || /^\d/.test(key) || (key === '.' && text.includes('.')) ? '' : text;
 }
 

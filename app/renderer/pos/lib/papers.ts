@@ -25,7 +25,10 @@ export interface PrinterSettings extends ReceiptSettings {
   auto_print?: boolean;
 }
 
-/** `cashDrawer` opens the drawer, if direct printing is on. Don't set it when a paper is printed again. */
+/**
+ * `cashDrawer` opens the drawer, if direct printing is on. Set it only right after a payment or refund in
+ * cash, not when a paper is printed again.
+ */
 export interface DrawerOpts {
   cashDrawer?: boolean;
   /** 1 for an operator's receipt that is laid out for the printer's small font. */

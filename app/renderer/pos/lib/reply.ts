@@ -3,7 +3,7 @@
 /** The time limit of a request that waits as long as the browser does. */
 export const NO_TIMEOUT = Number.POSITIVE_INFINITY;
 
-/** A slow server may still book an unanswered request until so many milliseconds after it was sent. */
+/** Milliseconds after sending. Until then a slow server may still book a request that got no answer. */
 export const LATE_BOOKING_MS = 60_000;
 
 export interface RequestOptions {
@@ -38,8 +38,8 @@ export interface Reply<Fields = object> {
 export type AskServer = <Fields = object>(path: string, question?: RequestOptions) => Promise<Reply<Fields>>;
 
 /**
- * True if the till can't know what the server did. An answer with a status from 500 counts only if it has
- * `success`, because a proxy may also send JSON.
+ * True if the till can't know what the server did. With a status of 500 or more, an answer counts only if it
+ * has the field `success`: otherwise it may come from a proxy, even if it is JSON.
  */
 export function isUnanswered({ failure, status, answer }: Reply): boolean {
   return Boolean(failure) || (status >= 500 && typeof answer.success !== 'boolean');

@@ -1,8 +1,8 @@
 /**
- * Requests about money that have no answer yet. The server may have booked them. So the till notes each
- * request before it sends it. It repeats the request, unchanged and with the same token, until the server has
- * booked or refused it. If a healthy server answers again and again without booking a request, the request is
- * stuck (`isStuck`). The till still repeats it, but the cashier can send something else instead.
+ * Requests about money or orders that have no answer yet. The server may have booked them. So the till notes
+ * each request before it sends it. It repeats the request, unchanged and with the same token, until the
+ * server has booked or refused it. If a healthy server answers again and again without booking a request, the
+ * request is stuck (`isStuck`). The till still repeats it, but the cashier can send something else instead.
  */
 import { isConclusiveAnswer, type UnknownRecord } from '../../../records/result.ts';
 import { isStuck } from '../../../records/sale.ts';
@@ -24,7 +24,10 @@ export interface RequestNote {
   id: number;
   path: string;
   body: { client_token: string; [field: string]: unknown };
-  /** When the last try with this token ended without a usable answer. The server may still work on it. */
+  /**
+   * When the last try with this token was sent, or ended without an answer of the server itself. The server
+   * may still be working on it.
+   */
   doubtAt?: number;
   /** How often a healthy server has answered without booking the request. */
   errors?: number;
@@ -115,7 +118,8 @@ export function createUnansweredRequests<Note extends RequestNote>(
 
   /**
    * For a press of the cashier. If an earlier request for the same id has no answer, it is sent again
-   * instead. If that request is stuck, the server is first asked whether it is booked.
+   * instead. If the earlier one is stuck, `find` first asks the server whether it is booked. If it is not, or
+   * if nobody can tell, `chooseNextRequest` decides which of the two is sent.
    */
   async function sendOrRepeat<Fields>(
     wanted: Note,

@@ -50,13 +50,16 @@ export interface NumberField {
   /** Delete. */
   clear?(): void;
   allowsPoint?: boolean;
-  /** The maximum of digits before the point. By default 7, because the shortest barcode has 8 digits. */
+  /** The most digits before the point. By default 7, because the shortest barcode has 8 digits. */
   maxDigits?: number;
   /** The number is a sum of money. No sum begins with 0, so a 0 after a scan continues the earlier sum. */
   isMoney?: boolean;
   /** Enter moves money in this window. So digits that may come from a scanner always count as a scan. */
   isPayment?: boolean;
-  /** Returns a function that restores the current state after a scan. By default the old number is typed. */
+  /**
+   * Called before the first key. Returns a function that restores this state if the keys were a scan. Without
+   * `remember`, the till erases the field and types the old number again.
+   */
   remember?(): () => void;
   /** The notice for the cashier after a scan was ignored and removed from the number. */
   notice?: string;

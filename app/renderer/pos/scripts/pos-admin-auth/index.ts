@@ -34,7 +34,7 @@ const BLOCK_MS = 30_000;
 const SERVER_TIMEOUT_MS = 3000;
 /** A browser waits longer, because it has no host that could check the PIN. */
 const BROWSER_TIMEOUT_MS = 10_000;
-/** The keys of a scanner come faster than this. So after such a pause the scan is complete. */
+/** After such a pause, the typed keys are complete: they are a scan, or a part of a PIN. */
 const KEY_RUN_END_MS = 100;
 
 interface AuthRequest {
@@ -114,7 +114,7 @@ export function adminAuthNumpad(key: string): void {
 function handlePinKey(event: KeyboardEvent): boolean {
   const key = digitOrKey(event);
   const mayBeScanned = isCharacterKey(event);
-  // Without Num Lock, the digits of the number block come as arrow keys, not as characters.
+  // Without Num Lock, the digits of the numeric keypad come as arrow keys, not as characters.
   if (!mayBeScanned && key !== 'Backspace' && key === event.key) return false;
   clearTimeout(runEndTimer);
   if (!mayBeScanned) adminAuthNumpad(key === 'Backspace' ? 'back' : key);
@@ -173,7 +173,7 @@ export async function submitAdminAuth(): Promise<void> {
   if (pin === request.sentPin) return;
   request.sentPin = pin;
   setPinRefused(false);
-  // If the PIN were typed again now, its digits could go into the next window.
+  // Ask the administrator to wait. Otherwise the PIN is typed again, and its digits go into the next window.
   showPinError('PIN проверяется — подождите');
   const answer = await verifyPin(pin, request).catch((error) => console.error('submitAdminAuth:', error));
   if (request !== _adminAuthState) return;

@@ -1,6 +1,6 @@
 /**
- * Shows messages and questions one after the other. If a new one replaced an open one, the payment that waits
- * for its answer would never continue.
+ * Shows messages and questions one after the other. If a new question replaced an open one, nobody could
+ * answer the old one, and the payment that waits for this answer would never continue.
  */
 import { byId } from '../../../lib/elements.ts';
 import { setText } from '../../lib/dom.ts';

@@ -83,7 +83,7 @@ export function posNetErrKind(error: unknown): 'to' | 'net' | 'parse' | 'http' |
   return error.message.startsWith('HTTP ') ? 'http' : 'oth';
 }
 
-/** Asks the host to check the connection at once, but only if no answer came. An error is an answer. */
+/** Asks the host to check the connection at once, if no answer came. An error status is an answer, too. */
 export function posConnDoubt(error: unknown, source?: string): void {
   if (!isDesktop() || !posFlag('conn_doubt') || !['to', 'net'].includes(posNetErrKind(error))) return;
   window.DesktopBridge?.connDoubt?.(source ?? '').catch(() => undefined);

@@ -46,7 +46,7 @@ export async function initZoom(): Promise<void> {
   updateZoomDisplay(percent);
 }
 
-/** Changes the zoom by so many percent. 0 restores the normal size. */
+/** Changes the zoom by `delta` percent. 0 restores the normal size. */
 export async function changeZoom(delta: number): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.setZoom) return;

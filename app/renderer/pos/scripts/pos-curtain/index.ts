@@ -1,4 +1,4 @@
-/** Covers the offline page until its styles are loaded. */
+/** Removes the curtain, which covers the offline page until its styles are loaded. */
 import { findById } from '../../lib/dom.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 

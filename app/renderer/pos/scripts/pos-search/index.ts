@@ -1,4 +1,4 @@
-/** The product search: finds the goods for a scanned code or a typed text, and puts them on the receipt. */
+/** Finds the goods for scanned codes and typed texts, and adds them to the receipt. */
 export { parseDataMatrix, trackMarkScanMiss } from './data-matrix.ts';
 export { keepEarlyProduct } from './early-lookup.ts';
 export {

@@ -1,3 +1,4 @@
+/** Sends events about the till to the shop's support. */
 import { startTracker } from './tracker.ts';
 
 const tracker = startTracker();

@@ -50,8 +50,8 @@ export async function submitDeliveryOrderAndPay(): Promise<void> {
 }
 
 /**
- * Returns the created order if it is the same as in the form. An earlier request without an answer is sent
- * again instead, without any change.
+ * Returns the created order if it is the same as in the form, otherwise null. If an earlier request has no
+ * answer yet, that request is sent again instead, without the last changes of the form.
  */
 async function createOrder(): Promise<CreatedOrder | null> {
   if (_deliveryCreateInflight) return null;

@@ -14,7 +14,7 @@ import { createTypedSearch } from './typed-search.ts';
 
 const SEARCH_FIELD = 'deliveryProductSearch';
 const RESULTS_AREA = 'deliveryProductResults';
-/** The found products stay for so long after a touch. So a second touch adds the same product again. */
+/** The found products stay this long after a touch, so that a second touch adds the same product again. */
 const RESULTS_STAY_MS = 1000;
 
 let searchEndTimer: ReturnType<typeof setTimeout> | undefined;

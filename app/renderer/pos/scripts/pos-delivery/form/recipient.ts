@@ -88,7 +88,10 @@ export function selectDeliveryCustomer({ id, name, phone, address }: DeliveryCus
   showToast(`Выбран: ${name ?? ''}`);
 }
 
-/** Called when the cashier leaves the field. Earlier, a first 7 could mean the country or the operator. */
+/**
+ * Called when the cashier leaves the field. While the number is incomplete, nobody can tell whether its first
+ * 7 belongs to the country code or to the operator.
+ */
 export function applyPhoneMask(fieldId: string): void {
   setFieldText(fieldId, formatPhone(fieldText(fieldId)));
 }
@@ -118,7 +121,7 @@ export function addFormListeners(): void {
   // Runs before the field's own listener, which calculates the order's total.
   const restoreCostAfterScan = ({ timeStamp }: Event) => {
     const { text, lastAt } = keyRun();
-    // `keyRun` doesn't know the on-screen keyboard. After such a key, its last key is older than this event.
+    // The on-screen keyboard is not in `keyRun`. If it has caused this event, the last key there is older.
     if (text.length < MIN_BARCODE_LENGTH || timeStamp - lastAt > HAND_KEY_MS) return;
     costInput!.value = costBeforeRun;
     showReason('Похоже, отсканирован штрихкод — стоимость доставки вернулась к прежней');
