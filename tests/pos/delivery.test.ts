@@ -197,7 +197,7 @@ test('a second touch on a found product adds it again, not the product that appe
   expect(await till.isShown('deliveryProductsGrid')).toBe(true);
 });
 
-test('a touch on a group of sources ends the search and shows the categories again', async () => {
+test('a touch on "Быстрые" or "Все" ends the search and shows the categories again', async () => {
   const till = await openOrderList(0);
   await pressButton(till, 'Новый заказ');
   for (const source of ['Быстрые', 'Все']) {

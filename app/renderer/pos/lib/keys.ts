@@ -1,6 +1,6 @@
 /** Milliseconds from one character to the next. Most scanners need no more than this. */
 export const SCANNER_KEY_MS = 30;
-/** Milliseconds from one character to the next. A person needs at least this, and so do some slow scanners. */
+/** Milliseconds from one character to the next. A person needs at least this, and some slow scanners, too. */
 export const HAND_KEY_MS = 80;
 
 /** A key that types one character, not a shortcut. */
