@@ -1,6 +1,6 @@
 /**
- * Decides whether the page may close now. Everything that closes or reloads the page asks here first: the
- * exit, a restart, an update, and the change between the online and the offline page.
+ * Decides whether the page may close now. Every script that closes or reloads the page asks here first, for
+ * example before the exit, a restart, an update, or the return to the online page.
  */
 import { showReason } from './show-reason.ts';
 
