@@ -3,7 +3,7 @@ import type { Shop } from './server.ts';
 export interface Reply {
   status: number;
   headers: Headers;
-  // biome-ignore lint/suspicious/noExplicitAny: what tests read of an answer
+  // biome-ignore lint/suspicious/noExplicitAny: tests read different fields of each answer
   body: any;
 }
 

@@ -8,7 +8,7 @@ export interface Call {
   params: Record<string, string>;
   query: URLSearchParams;
   headers: IncomingHttpHeaders;
-  // biome-ignore lint/suspicious/noExplicitAny: another program's JSON, tested where it is read
+  // biome-ignore lint/suspicious/noExplicitAny: JSON from another program, checked where it is used
   body: Record<string, any>;
   /** The address under which the sender reached the shop. */
   origin: string;
@@ -28,7 +28,7 @@ export class Answer {
 }
 
 /** Returns an `Answer`, or a plain object that is sent as JSON with status 200. */
-// biome-ignore lint/suspicious/noExplicitAny: each area narrows the call to what its guard has checked
+// biome-ignore lint/suspicious/noExplicitAny: each guard in `guards.ts` passes its own type of call
 export type Handler = (call: any) => object;
 
 /** Handlers by "METHOD /path/:parameter". A "*" as the last part matches the rest of the path. */

@@ -2,7 +2,7 @@ import type { Call } from './http.ts';
 
 /**
  * If `client_token` is known, returns the answer of the first request with this token and ignores the rest of
- * the new request. A new token always books again. A real server can do the same in the worst case.
+ * the new request. A new token always books again. This is the worst that a real server may do.
  */
 export function answerOnce({ db, body }: Pick<Call, 'db' | 'body'>, handle: () => object): object {
   const token = String(body.client_token ?? '');

@@ -100,7 +100,7 @@ describe('a shift', () => {
     expect(after).toMatchObject({ shift: null, recent_close: { minutes_ago: 0 } });
   });
 
-  test('amounts below one tenge are booked exactly', async () => {
+  test('fractions of a tenge are booked exactly', async () => {
     await openShift();
     const mixed = { payment_method: 'mixed', card_amount: 160.2 };
     // The payment is 0.01 ₸ less than the price. The till treats such amounts as equal.

@@ -176,7 +176,7 @@ function openShopData(path: string, products: number): DatabaseSync {
 /** Turns refusals and errors into answers too, so that a fault can spoil them like any other answer. */
 async function answerSafely(handle: () => object): Promise<Answer> {
   try {
-    // Only requests to a card terminal return a promise. Its work continues after the transaction has ended.
+    // Only requests to a card terminal return a promise. They continue after the transaction has ended.
     const result = await handle();
     return result instanceof Answer ? result : jsonAnswer(result);
   } catch (error) {

@@ -10,7 +10,7 @@ beforeEach(async () => {
 });
 afterEach(() => shop.close());
 
-/** A change in the same millisecond as a sync would be in two incremental answers. */
+/** Waits 2 ms, because a change in the same millisecond as a sync would be in two incremental answers. */
 const waitForNextMoment = () => new Promise((done) => setTimeout(done, 2));
 const API_PATH = '/api/cashier-app';
 const productId = (name: string) =>

@@ -1,5 +1,5 @@
 /**
- * Builds the pages once for all test files of a run. Pages that have not changed are not written again,
+ * Builds the pages once for all test files of a run. If nothing has changed, the old files stay as they are,
  * because another run or a till may be reading them.
  */
 import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';

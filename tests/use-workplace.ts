@@ -8,7 +8,8 @@ export function useWorkplace(options?: WorkplaceOptions): Workplace {
   beforeAll(() => workplace.open(options));
   beforeEach(async ({ task }) => {
     firstTest ??= task.id;
-    // Only the first test gets a new workplace for its second try: later tests may need what earlier tests did.
+    // If a failed test is repeated, only the first test of the file gets a new workplace. Later tests may
+    // need what earlier tests did.
     if (task.id !== firstTest || !task.result?.retryCount) return;
     await workplace.close();
     await workplace.open(options);

@@ -39,8 +39,8 @@ document.addEventListener('change', ({ target }) => sendAction(target.closest('s
 document.addEventListener('keydown', (event) => event.key === 'F12' && event.preventDefault());
 document.addEventListener('pointerup', ({ target }) => target.closest('button')?.blur());
 
-// With `beside` in its address, this page is a window of its own. It moves to the right edge of the screen,
-// is at most that wide, and leaves enough width to the till.
+// With `beside=WIDTH` in its address, this page is a window of its own. It moves to the right edge of the
+// screen, takes at most WIDTH pixels, and leaves enough width to the till.
 const requestedWidth = Number(new URLSearchParams(location.search).get('beside'));
 if (requestedWidth) {
   const width = Math.min(requestedWidth, Math.max(MIN_COUNTER_WIDTH, screen.availWidth - MIN_TILL_WIDTH));

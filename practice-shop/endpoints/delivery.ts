@@ -41,7 +41,10 @@ function deliverOrder(call: CashierCall): object {
   return { success: true };
 }
 
-/** Paying an order twice makes a second sale, as on the worst real server. The till must prevent this. */
+/**
+ * If an order is paid twice, a second sale is booked. A real server may do the same, so the till must prevent
+ * it.
+ */
 function payOrder(call: CashierCall): object {
   const { db, settings, session, params, body } = call;
   const order = orderById(db, params.id);

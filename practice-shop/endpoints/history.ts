@@ -86,7 +86,7 @@ function listHistory(call: CashierCall): object {
     page,
     total_pages: Math.max(1, Math.ceil(rows.length / size)),
     // The till shows this as the number of receipts. With an `offset` the till also computes its pages from
-    // it, so all rows count.
+    // it, so repayments count too.
     total_count: query.has('offset') ? rows.length : sales.length,
     total_amount: sales.reduce((sum, sale) => sum + Number(sale.total), 0),
   };

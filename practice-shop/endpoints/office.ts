@@ -26,7 +26,7 @@ function serveBrowserFile({ params }: Call): object {
   }
 }
 
-/** A browser does not let web pages of other sites send JSON here. */
+/** Accepts only JSON. A browser does not let web pages of other sites send JSON here. */
 const requireJson = (change: (call: Call) => object) => (call: Call) =>
   call.headers['content-type']?.startsWith('application/json')
     ? change(call)

@@ -66,8 +66,8 @@ function takeRepayment(call: CashierCall): object {
 }
 
 /**
- * Nothing is deleted. A negative entry in the same shift cancels the repayment, and with `new_method` a new
- * entry replaces it.
+ * Nothing is deleted. A negative entry cancels the repayment, and with `new_method` another entry replaces
+ * it. Both belong to the shift of the repayment.
  */
 function correctRepayment(call: CashierCall, new_method?: string): object {
   const { db, body, params, settings } = call;

@@ -24,7 +24,9 @@ function listDrafts({ db, session }: CashierCall): object {
   };
 }
 
-/** A request of another cashier is not found. A request that the administrator works on can't be changed. */
+/**
+ * A request of another cashier is not found. A request that the administrator already works on is refused.
+ */
 function findOwnDraft({ db, session, params }: CashierCall) {
   const draft = db
     .prepare('SELECT * FROM supply_requests WHERE id = ? AND cashier_id = ?')

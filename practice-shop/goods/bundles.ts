@@ -1,6 +1,6 @@
 /**
- * Several products that are sold as one line. Their own stock goes down. Products have the same names as in
- * `departments.ts`.
+ * Several products that are sold as one line. A sale lowers the stock of each of them. Products have the same
+ * names as in `departments.ts`.
  */
 export interface Bundle {
   name: string;

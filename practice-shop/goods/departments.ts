@@ -1,10 +1,7 @@
 /**
- * What the shop sells. Each line is a product: name
- * price in tenge
- * unit
- * notes. Without a unit it is sold by the piece. Notes: "акция N" puts the product into promotion N,
- * "быстрый" makes it a quick product, "сервис" adds the service fee, "нет" means sold out, and eight or
- * thirteen digits are the barcode.
+ * What the shop sells. Each line is a product: name | price in tenge | unit | notes. Without a unit it is sold
+ * by the piece. Notes: "акция N" puts the product into promotion N, "быстрый" makes it a quick product,
+ * "сервис" adds the service fee, "нет" means sold out, and eight or thirteen digits are the barcode.
  */
 export interface Department {
   name: string;

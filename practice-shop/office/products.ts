@@ -32,7 +32,7 @@ export function nextScalesNumber({ db }: Call): object {
   return { next_code: Number(String(last?.barcode ?? '').slice(3)) + 1 };
 }
 
-/** If it refuses, the answer names the wrong `field` of the form. */
+/** If a field of the form is wrong, the answer has the name of this `field`. */
 export function createProduct({ db, body }: Call): object {
   const fieldText = (field: string) => String(body[field] ?? '').trim();
   const refuseField = (field: string, error: string) => refuse(400, error, { field });

@@ -40,7 +40,7 @@ async function sellOneProduct(method: 'Наличная' | 'Безналична
 
 const waitForNotice = (text: string) => workplace.page.locator('.toast', { hasText: text }).first().waitFor();
 
-test('the printer’s own font prints similar letters for Kazakh ones, a QR code and a cut, and the drawer opens', async () => {
+test('the printer’s own font replaces Kazakh letters, the QR code can be read, the paper is cut and the drawer opens', async () => {
   await savePrinterSettings({
     escposMode: 'Прямая печать (шрифтом принтера)',
     escposDrawer: 'Открывать ящик (при наличных)',

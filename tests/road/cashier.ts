@@ -71,7 +71,7 @@ export function cashierAt(page: Page) {
       await page.locator('#cartDiscountModal.show .btn-main').click();
     },
 
-    /** Finds a receipt by its number and opens it. Returns whether its button "Возврат" can be pressed. */
+    /** Finds a sale in the history by its receipt number and opens it. Returns whether it can be refunded. */
     async findReceipt(number: string): Promise<boolean> {
       await page.getByRole('button', { name: 'История', exact: true }).click();
       await page.keyboard.type(number);
@@ -82,8 +82,9 @@ export function cashierAt(page: Page) {
     },
 
     /**
-     * Refunds the open receipt, or only its first line. Returns the cash that the window told the cashier to
-     * pay out. `onTerminal` is the sum that the cashier must return on the terminal by hand.
+     * Refunds the sale that is open in the history, or only its first line. Returns the cash that the window
+     * told the cashier to pay out. `onTerminal` is the sum that the cashier must return on the terminal by
+     * hand.
      */
     async refund(what: 'all' | 'first line', onTerminal?: string): Promise<number> {
       await page.locator('#btnOpenRefund').click();
@@ -127,8 +128,8 @@ export function cashierAt(page: Page) {
     },
 
     /**
-     * Corrects a repayment in the history. `key` is the button on its card, `choices` are the buttons
-     * of the dialog.
+     * Corrects a repayment in the history: presses one of the two buttons on its card, then the buttons
+     * `choices` in the dialog.
      */
     async correctRepayment(
       id: number,

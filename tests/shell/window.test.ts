@@ -72,7 +72,7 @@ const calls: unknown[] = [];
 const events: unknown[][] = [];
 const loadFailures = () => events.filter(([name]) => name === 'load-failed');
 let origin: string;
-/** For the browser, every name that ends with "localhost" is this computer. */
+/** For the browser, every host name that ends with ".localhost" is this computer. */
 const originNamed = (name: string) => origin.replace('127.0.0.1', `${name}.localhost`);
 
 beforeAll(async () => {

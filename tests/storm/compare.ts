@@ -7,7 +7,7 @@ export interface StormVerdict {
   lost: string[];
   /** Records that the shop has twice, or that nobody has made. */
   doubled: string[];
-  /** Products whose stock in the shop or on the till is not what the receipts leave. */
+  /** Products whose stock in the shop or on the till is not what the booked sales and refunds leave. */
   wrongStock: string[];
 }
 
@@ -31,7 +31,7 @@ export async function compareWithLedger(sides: {
     const expectedStock = calculateExpectedStock(ledger, booked);
     const wrongStock: string[] = [];
     for (const { id, name, barcode, parts } of ledger.goods) {
-      // A bundle has no stock of its own.
+      // Skip bundles: they have no stock of their own.
       if (parts[0]!.id !== id) continue;
       const counted = {
         receipts: expectedStock.get(id),

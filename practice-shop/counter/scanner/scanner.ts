@@ -1,4 +1,6 @@
-/** A practice scanner on a serial cable. The page shows some goods, and a click on them scans the code. */
+/**
+ * A practice scanner on a serial cable. The page shows some goods, and a click on a product scans its code.
+ */
 import type { DatabaseSync } from 'node:sqlite';
 import { ean13, markingCode, weightSticker } from '../../goods/codes.ts';
 import { escapeHtml } from '../../http.ts';

@@ -23,7 +23,7 @@ export interface LedgerEntry {
   amount: number;
   /** The bank's number for this operation. The till stores it. */
   number: string;
-  /** The number by which the till asks about the operation. Halyk gets it from the till, Kaspi makes it. */
+  /** The number by which the till recognises the operation. Halyk gets it from the till, Kaspi makes it. */
   tag: string;
   /** Only in a refund: the `number` of the payment. */
   of?: string;
@@ -67,8 +67,8 @@ export function createTerminalOperations(numberPrefix: number) {
   }
 
   /**
-   * By default this is about the running operation, or else about the latest open QR bill. A QR bill can
-   * still be paid while the terminal already shows another operation.
+   * Without `deal`, the customer reacts to the running operation, or else to the latest open QR bill. A QR
+   * bill can still be paid while the terminal already shows another operation.
    */
   function act(
     customerAct: CustomerAct,
@@ -128,8 +128,8 @@ export function createTerminalOperations(numberPrefix: number) {
     },
 
     /**
-     * A payment is found only by its number together with its way. All its refunds together can't be more
-     * than the payment.
+     * A payment is found only by its number together with `way`, card or QR. All its refunds together can't
+     * be more than the payment.
      */
     mayRefund(number: string, amount: number, way: LedgerEntry['way']): boolean {
       const isPayment = (entry: LedgerEntry) =>

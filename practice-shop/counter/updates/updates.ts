@@ -1,6 +1,6 @@
 /**
- * Plays the till's maker on the counter: a new user releases new pages or a new program, and watches how the
- * till updates itself.
+ * Releases updates for the till. A new user plays the till's maker here: releases new pages or a new program,
+ * and watches how the till updates itself.
  */
 import { randomBytes } from 'node:crypto';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';

@@ -1,6 +1,6 @@
 /**
- * A simulated cashier who follows the screen. The cashier is impatient: cancels, presses again and takes
- * cash without thinking. But if the till says to look at the terminal first, the cashier does so and
+ * A simulated cashier who follows the screen. The cashier is impatient, cancels operations, presses again and
+ * takes cash without thinking. But if the till says to look at the terminal first, the cashier does so and
  * answers truthfully.
  */
 import type { Deal } from '../../../practice-shop/counter/terminals/desk.ts';
