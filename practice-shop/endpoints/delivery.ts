@@ -41,10 +41,7 @@ function deliverOrder(call: CashierCall): object {
   return { success: true };
 }
 
-/**
- * If an order is paid twice, a second sale is booked. A real server may do the same, so the till must prevent
- * it.
- */
+/** An order that is paid twice gets a second sale. Real servers may do this, so the till must prevent it. */
 function payOrder(call: CashierCall): object {
   const { db, settings, session, params, body } = call;
   const order = orderById(db, params.id);

@@ -18,7 +18,7 @@ const MIN_CARD_RECORDS = 6;
 export async function runChargeStorm({ customers }: { customers: number }) {
   const started = Date.now();
   const { log, error } = console;
-  // The host writes two lines for each request, so the console is switched off.
+  // Switch the console off, because the host writes two lines for each request.
   Object.assign(console, { log() {}, error() {} });
   const tills = await startShiftTills();
   try {
