@@ -234,8 +234,8 @@ test('a product is added to its line, or gets a new one', async () => {
   await addProduct(till, product(1, { service_fee: 1 }));
   expect(await till.run('cart')).toMatchObject([{ quantity: 3, promo: { percent: 5 }, service_fee: true }]);
 
-  // Portions are added up exactly. Each weighed bag gets its own line, and a line with a marking code is
-  // never increased.
+  // Portions are added up exactly. Each bag with a weight label gets its own line, and a line with a marking
+  // code is never increased.
   const cases: [string, object[], number[]][] = [
     ['portions', [product(2, { _fixed_qty: 0.1 }), product(2, { _fixed_qty: 0.2 })], [0.3]],
     [
@@ -354,7 +354,7 @@ test.each<[name: string, steps: string[], questions: string[], quantities: numbe
   expect((await till.toasts()).includes(refusal)).toBe(steps.includes('1.5'));
 });
 
-test('a bag without a typed weight is removed again, but the member and the line before it stay', async () => {
+test('Escape instead of a weight removes only the new bag: the member and the line before it stay, even after Delete', async () => {
   const till = await openTill({ pos_ask_weight_on_add: true });
   await till.run(`loyaltyMember = { id: 1, name: 'Роза' }`);
   for (const before of ['', 'шт.', 'кг']) {
@@ -392,7 +392,7 @@ test.each([
   expect((await till.toasts()).join()).not.toContain('оплата ещё не открыта');
 });
 
-test('a bag that is scanned while another is weighed is announced beside the window, and is not lost with its line', async () => {
+test('a notice names a bag that is scanned while another is weighed, and tells to scan it again if its line is gone', async () => {
   const till = await openTill({ pos_ask_weight_on_add: true });
   await addProduct(till, product(1, { unit: 'кг' }));
   await addProduct(till, product(1, { unit: 'кг' }));
@@ -411,7 +411,7 @@ test('a bag that is scanned while another is weighed is announced beside the win
 });
 
 test.each([[[]], [['extraFunctionsModal']]])(
-  'the weights of several goods that were scanned quickly above %j are asked one after the other',
+  'the weights of goods that are scanned quickly are asked one after the other (with these windows open: %j)',
   async (below) => {
     const till = await openTill({ pos_ask_weight_on_add: true });
     await till.run(

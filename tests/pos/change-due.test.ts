@@ -56,7 +56,10 @@ async function moveCash(till: ShiftTill, mode: 'in' | 'out', notice: string): Pr
 
 const NO_SUMS = ['0', '0', ''];
 
-/** Everything that moves money, and a receipt that begins without a scan. The customer owes 4 350 ₸. */
+/**
+ * Everything that moves money, and a receipt that begins without a scan. The third value is the sums that are
+ * shown afterwards. Without it no sums are shown. The customer owes 4 350 ₸.
+ */
 const moneyMoves: [string, (till: ShiftTill) => Promise<unknown>, string[]?][] = [
   ['a repayment without change', (till) => repayDebt(till, '1000'), ['1 000', '0', '']],
   [
@@ -135,7 +138,7 @@ test('the change of a sale disappears as soon as other money moves', {
   expect(seenSums).toEqual(Object.fromEntries(moneyMoves.map(([name, , own = NO_SUMS]) => [name, own])));
 });
 
-test('above goods that were scanned ahead, the change is marked as that of the previous customer', async () => {
+test('goods that are scanned ahead leave the change visible, marked as that of the previous customer', async () => {
   const till = await openHistory(tills, { desktop: true });
   await till.run('closeHistoryModal()');
   const shownTotals = () => visibleTexts(till, '.totals > :not(.total-label)');

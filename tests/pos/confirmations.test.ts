@@ -55,7 +55,7 @@ test('"no" and Escape change nothing on the receipt and send nothing to the shop
       await till.run(`for (const left of document.querySelectorAll('.modal-overlay.show')) left.classList.remove('show');
         void (() => { ${ask} })()`);
       await till.until(`${window}.classList.contains('show')`);
-      // An earlier touch would be ignored as the second half of a double touch.
+      // A quicker touch would be ignored as the second half of a double touch.
       await till.pass(1000);
       const before = await cartAndRequests();
       if (answer === no)

@@ -56,7 +56,7 @@ test('a browser has no customer display, and only real numbers are sent to a dis
   expect(till.errors).toEqual([]);
 });
 
-test('the display shows the changed price of the line, and the sum of a delivery while it is being paid', async () => {
+test('the display shows the new sum of a changed line, and the sum of a delivery while it is being paid', async () => {
   await openDisplaySettings();
   const apples = line(1, { unit: 'кг', price: 750 });
   await till.run(`cart = [${JSON.stringify(apples)}]; openQtyModalForItem(null, 0); setQtyValue('0.4');
@@ -172,11 +172,14 @@ test.each<[string, Record<string, unknown>, () => Promise<unknown>, string]>([
     () => answerSearch('COM1', 'Остановить поиск'),
     'Прежние настройки вернуть не удалось',
   ],
-])('a search that finds no display restores the old settings: %s', async (_, answers, act, text) => {
-  await openDisplaySettings({ listPorts: portList('COM1'), ...answers });
-  await till.page.click('#cdProbeBtn');
-  await act();
-  await expectStatus(text);
-  expect(await displayCalls('saveConfig')).toEqual([savedConfig]);
-  expect(await till.page.isEnabled('#cdSettingsEnabled')).toBe(true);
-});
+])(
+  'a search that finds no display sends the old settings to the host again: %s',
+  async (_, answers, act, text) => {
+    await openDisplaySettings({ listPorts: portList('COM1'), ...answers });
+    await till.page.click('#cdProbeBtn');
+    await act();
+    await expectStatus(text);
+    expect(await displayCalls('saveConfig')).toEqual([savedConfig]);
+    expect(await till.page.isEnabled('#cdSettingsEnabled')).toBe(true);
+  },
+);

@@ -724,7 +724,7 @@ describe('the end of a shift', () => {
     await till.run('confirmDebtPayment().then(closeDebtPaymentModal).then(showCloseShiftModal)');
     expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([UNSENT_REPAYMENT_NOTICE, []]);
     till.shop.behave();
-    // The wizard opens even if the shop does not answer whether a shift is open.
+    // The window that closes the shift opens even if the shop does not answer whether a shift is open.
     till.shop.misbehave({ path: '/api/shift/current', fault: 'html-502', times: 1 });
     await till.run('showCloseShiftModal()');
     expect([bookedRepayments(till), await till.openWindows()]).toEqual([['1 500 cash'], ['closeShiftModal']]);
@@ -760,7 +760,7 @@ describe('the end of a shift', () => {
     },
   );
 
-  test('waits for an unsent repayment, but only mentions one that the server has refused', async () => {
+  test('waits for an unsent repayment, but only mentions a stuck one', async () => {
     const script = debtHostScript({
       getUnsyncedDebtPayments: { success: true, payments: [{ customer_id: 1, amount: 500 }] },
       getCustomerByIdOffline: { success: true, customer: localCustomers[0] },

@@ -270,7 +270,7 @@ test('a receipt printer on USB changes once to printing pictures directly, and t
   expect(await isDrawerHintShown()).toBe(false);
 });
 
-test("the till does not change the printing by itself offline, for another tape width, or against the cashier's choice", async () => {
+test("the till does not switch to direct printing offline, for another tape width, or against the cashier's choice", async () => {
   let till = await openTill({}, { 'printer.census': census }, 'offline');
   await till.run("printerSettings.printer_name = 'XP-58'; escposAutoRaster()");
   expect(await storedSettings(till)).toEqual({});

@@ -150,7 +150,9 @@ const slowPaymentScript = `${cartScript(1500)}; searchInput.focus(); addEventLis
   () => awaitBeforePayment(new Promise((end) => setTimeout(end, 1500))), { capture: true, once: true })`;
 const RETYPE_NOTICE = 'Наберите сумму заново или нажмите «БЕЗ СДАЧИ»';
 
-// Each text has a pause in milliseconds. Digits are typed one by one, with this pause after each of them.
+// Keys: texts, each with a pause in milliseconds. Digits are typed one by one, with this pause after each.
+// "cable" is a scan from the serial port, an id is a button to touch. The outcome is the received sum of the
+// sale, or the notice if nothing was sold.
 // biome-ignore format: a table
 const paymentCases: [name: string, open: string, keys: [text: string, pause: number][], outcome: string | number][] = [
   ['Enter very soon after the sum', paymentScript(1500), [['200', 150], ['0', 40], ['Enter', 0]], 2000],

@@ -14,6 +14,10 @@ const parkedAtShop = ({ shop }: ShiftTill) =>
     .prepare('SELECT left_by FROM held_receipts ORDER BY id')
     .all()
     .map(({ left_by }) => left_by ?? 'waits');
+/**
+ * "own": only the till has the receipt. "copy": the server has it, too. "tombstone": the receipt was restored
+ * or deleted on this till, but the server does not know this yet.
+ */
 const parkedOnTill = async (till: Awaited<ReturnType<typeof openTill>>) =>
   (await till.database.getPendingReceipts()).map(({ synced }) => ['own', 'copy', 'tombstone'][synced!]);
 const expectEventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 15_000 });
@@ -195,7 +199,7 @@ test("in a browser a receipt whose sale is unanswered can't be parked, because i
 });
 
 test.each([false, true])(
-  'goods are not parked when the server may have booked their sale (new goods in the cart: %s)',
+  'goods do not stay parked if the server may have booked their sale (new goods on the receipt: %s)',
   async (hasNewGoods) => {
     const till = await openTill({ desktop: false });
     till.shop.misbehave({ path: '/api/pos/sale', fault: 'not-json', times: 1 });

@@ -184,7 +184,7 @@ test('for each kind of paper a failed print shows the reason', async () => {
   expect(await browser.toasts()).toContain('Ошибка печати: браузер не открыл окно печати');
 });
 
-test('each paper is offered to direct printing once, and only papers about cash ask for the drawer', async () => {
+test('each paper is offered to direct printing once, and only papers about new cash open the drawer, not copies', async () => {
   const till = await openTill('offline');
   await till.run(
     'window.offers = []; void (escposHandled = (build, fallback, extra) => offers.push({ doc: build(), fallback, extra }))',

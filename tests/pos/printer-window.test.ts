@@ -41,7 +41,7 @@ test('a test print uses the settings in the window, but a receipt uses them only
   const till = await openTill();
   await pressButton(till, 'ДОП. ФУНКЦИИ');
   await pressButton(till, 'Принтер, лента');
-  // An earlier touch would be ignored as the second half of a double touch.
+  // A quicker touch would be ignored as the second half of a double touch.
   await till.pass(1000);
   await till.page.selectOption('#printerSelect', { label: '<b>Этикетки' });
   expect(await till.text('printerHealthText')).toBe('Не напечатает: «<b>58»: нет бумаги');

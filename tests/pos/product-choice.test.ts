@@ -436,7 +436,7 @@ describe('articles', () => {
     [1, { pos_allow_discount: true }, ['articlesBtn']],
     [1, { pos_allow_discount: true, ...universal }, ['articlesCard', 'universalProductBtn']],
   ])(
-    'the button for articles takes a free place on the screen: %i models, %o',
+    'the button for articles takes a free place on the screen: %i articles, %o',
     async (total, storeSettings, shown) => {
       const server = { '/api/health': {}, [ARTICLES_PATH]: { body: { total } } };
       till = await tills.open('browser', { data: { storeSettings }, server });

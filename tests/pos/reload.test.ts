@@ -160,7 +160,7 @@ test('while the host reports the same version, the page asks the server only onc
   expect(await requestsAfter(2, 'a')).toBe(2);
 });
 
-test('a till changes from an old server address to the new one only if that answers and the settings are saved', async () => {
+test('a till leaves a retired server address only if the new one answers and the settings are saved', async () => {
   await openTill({ host: { getConfig: retiredConfig, testConnection: { message: 'Заглушка' } } });
   await till.pass(CHECK_INTERVAL_MS);
   await till.run('hostAnswers.testConnection = { success: true }; hostAnswers.getConfig.store_id = null');

@@ -115,7 +115,7 @@ test('a double touch on "ДОСТАВКА" does not close the new window by the 
   expect(await till.openWindows()).toEqual(['deliveryModal']);
 });
 
-test('the tab "Продажи" stays bright only behind sheets that belong to the sale', async () => {
+test('of the large windows only those that belong to the sale leave the tab "Продажи" bright', async () => {
   const till = await tills.open('online');
   const brightSheets =
     await till.run(`[...document.querySelectorAll('.sheet:not(.free-header)')].filter((sheet) => {
@@ -128,7 +128,7 @@ test('the tab "Продажи" stays bright only behind sheets that belong to th
 });
 
 test.each(['online', 'offline'] as const)(
-  'a tab in the header closes a sheet without unfinished work, and a double touch opens the next one once (%s)',
+  'a tab in the header closes a window without unfinished work, and a double touch opens the next one once (%s)',
   async (edition) => {
     const till = await tills.open(edition);
     await till.run(`{

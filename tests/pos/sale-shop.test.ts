@@ -58,7 +58,7 @@ test.each<[Fault, boolean]>([
   ['lost-answer', true],
   ['head-only', true],
 ])(
-  'a sale that the shop recorded is not recorded twice after the fault "%s" (in the program: %s)',
+  'a sale that the shop has booked is not booked twice after the fault "%s" (in the program: %s)',
   async (fault, desktop) => {
     const till = await openTill({
       desktop,

@@ -163,7 +163,7 @@ describe('the direct mode, in which the host reads the serial port,', () => {
     [4, ['serial', 'trap']],
     [5, ['serial']],
   ])(
-    'is left again after a minute without a scan: with %i codes in total it saves %j',
+    'ends after a minute if the host still counts 4 scans: with %i scans the saved modes are %j',
     async (codes, modes) => {
       await chooseDirectMode();
       await expectStatus('✓ Порт COM3 открыт на 9600');

@@ -179,7 +179,8 @@ test.each([
   },
 );
 
-// The receipt has one juice ("Сок"). Before these steps the barcode of the tea ("Чай") is scanned.
+// The barcode of the tea ("Чай") is scanned before these steps. Each case runs with one juice ("Сок") on the
+// receipt and, if possible, again with an empty receipt.
 // biome-ignore format: a table
 test.each<[name: string, steps: string[], receipt: [string, number][]]>([
   ['change the scanned product', ['+', '+', '-', 'found'], [['Сок', 1], ['Чай', 2]]],

@@ -94,7 +94,7 @@ describe('a known shift', () => {
     expect(await till.said()).toEqual([]);
   });
 
-  test('is asked for only once by several callers at the same time', async () => {
+  test('is requested once for all callers that need a fresh answer at the same time', async () => {
     const till = await tills.open({ before: (_, cashier) => cashier.post(OPEN_SHIFT_PATH) });
     await till.until('currentShift?.id === 1');
     till.shop.requests.length = 0;

@@ -383,7 +383,7 @@ test.each([
   ['of this day', 8, 0],
   ['of this shift', 26, 30],
 ])(
-  'refused records do not prevent the closing of the shift, but a notice names them: a sale %s',
+  'stuck records do not prevent the closing of the shift, but a notice names them: a sale %s',
   async (_, soldAgo, openedAgo) => {
     const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
     const refusedRecord = {

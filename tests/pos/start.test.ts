@@ -71,7 +71,7 @@ test.each([
   expect(await till.run('currentUser.register_id')).toBe(register);
 });
 
-test('without settings from the host the offline page uses defaults, and without a cashier it opens their list', async () => {
+test('without settings from the host the offline page uses defaults, and without a cashier it opens the list of cashiers', async () => {
   const till = await tills.open('offline', {
     host: { getStoreSettings: 'fails', getCategoryRestrictions: 'fails' },
   });

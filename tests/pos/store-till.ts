@@ -41,7 +41,10 @@ export function useStoreTills() {
   };
 }
 
-/** Changes the host's answer, too. Otherwise the page would soon ask the host and return to the old state. */
+/**
+ * Switches the page online or offline. This also changes the host's answer. Otherwise the page would soon ask
+ * the host and return to the old state.
+ */
 export function setLink(till: ShiftTill, online: boolean): Promise<unknown> {
   return till.run(`hostAnswers.getOnlineStatus = { online: ${online} }; setOnlineStatus(${online})`);
 }

@@ -636,7 +636,7 @@ describe('a refund', () => {
     ]);
   });
 
-  test("that another register has made meanwhile needs no question, even if only the second bank's part is left to return", async () => {
+  test('that another register has made meanwhile causes no question, even if only the second bank has an enabled terminal', async () => {
     const till = await openTill();
     await till.run('getTerminals()[0].is_enabled = false');
     await till.ring();

@@ -70,6 +70,7 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
   await waitUntilReady();
   const milk = shop.db.prepare('SELECT * FROM products WHERE barcode = ?').get(MILK_BARCODE);
   const shown = () => till.run<Shown | null>(READ_TOP_WINDOW);
+  /** Waits until no sale and no refund is being processed. */
   const idle = () => till.until('!isProcessingSale && !isProcessingRefund');
 
   return Object.assign(till, {
@@ -82,6 +83,7 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
     /** Puts milk at 500 ₸ on the receipt. */
     ring: (quantity = 10) =>
       till.run(`closePaymentModal(); addToCart({ ...${JSON.stringify(milk)}, _fixed_qty: ${quantity} })`),
+    /** Deletes all lines of the receipt. */
     empty: () => till.run('closePaymentModal(); cart = []; renderCart()'),
 
     /** Chooses how to pay and presses "ОПЛАТА". Does not wait until the payment has ended. */
@@ -123,13 +125,14 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
         });
       return (await shown())!;
     },
+    /** Waits for a notice with these words. */
     hear: (words: string, step?: number) =>
       till.until(`said.some((text) => text.includes(${JSON.stringify(words)}))`, step),
 
     /** Touches this button of the topmost terminal window as soon as it is enabled. */
     async choose(label: string) {
       await till.until(`${READ_TOP_WINDOW}?.buttons.includes('${label}')`);
-      // An earlier touch would be ignored as the second half of a double touch.
+      // A quicker touch would be ignored as the second half of a double touch.
       await till.pass(700);
       await page
         .locator(`#${(await shown())!.id}`)

@@ -94,9 +94,9 @@ export class Till {
   }
 
   /**
-   * The page's time stands still between these calls, so no test depends on how busy the computer is. Wait
-   * for the answers before, because they may start timers, and after, because the test then looks at what
-   * they have changed.
+   * Moves the page's time on. Between these calls it stands still, so no test depends on how busy the
+   * computer is. Waits for the answers before, because they may start timers, and after, because the test then
+   * looks at what they have changed.
    */
   async pass(ms: number): Promise<void> {
     await waitForAnswers(this.page);
@@ -256,8 +256,8 @@ async function serve(till: Till, { server = {}, data = {} }: TillOptions): Promi
 }
 
 /**
- * The second half of a double touch, on a target that has appeared under the finger. The first half was on
- * `firstTarget`.
+ * Touches a target that has just appeared under the finger, as the second half of a double touch. The first
+ * half was on `firstTarget`.
  */
 export async function finishDoubleTouch(target: Locator, firstTarget = 'html'): Promise<void> {
   const { x, y, width, height } = (await target.boundingBox())!;
