@@ -68,8 +68,7 @@ export async function watchAnswers(page: Page): Promise<void> {
           const answer = member(...args);
           if (!(answer instanceof Promise)) return answer;
           watch(answer, limits[name] ?? ${HELD_BACK_MS}, () => (limits[name] = ${HELD_BACK_AGAIN_MS}));
-          // The page gets a promise of its own. Otherwise the browser would not report an error that the page
-          // ignores.
+          // The page gets a promise of its own. Otherwise the browser would not report an error that the page ignores.
           return answer.then();
         };
       },

@@ -193,7 +193,7 @@ test.each(['online', 'offline'] as const)(
           getBankAccounts: bankAccounts,
           searchProductsOffline: { success: true, products: [{ id: 9, is_universal: 1 }] },
         },
-        // A real host never answers before all scripts of the page are loaded.
+        // A real host never answers before all scripts of the page are loaded, so this one waits, too.
         before: `{
           const read = DesktopBridge.getStoreSettings;
           DesktopBridge.getStoreSettings = () => new Promise((answer) => setTimeout(() => answer(read()), 10));

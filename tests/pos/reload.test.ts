@@ -151,7 +151,7 @@ test('while the host reports the same version, the page asks the server only onc
   expect(await requestsAfter(1, 'a')).toBe(1);
   expect(await requestsAfter(19, 'a')).toBe(0);
   expect(await requestsAfter(2, 'a')).toBe(1);
-  // Now the host reports nothing. Its last report is valid for 100 seconds.
+  // Now the host reports nothing. Its last report is valid for 100 seconds, then the page asks the server.
   expect(await requestsAfter(4)).toBe(2);
   // If the host reports another version, the page asks at once, and again until the server's answer is the
   // same.

@@ -549,7 +549,7 @@ test('the notice about a skipped label ends with the sale, because its customer 
   }
   const countRepeatNotices = async () =>
     (await till.toasts()).filter((text) => text.startsWith('Повтор этикетки')).length;
-  // The bag may still be missing on the receipt.
+  // The bag may still be missing on the receipt, so the notice stays.
   await till.press('F12');
   expect(await countRepeatNotices()).toBe(1);
   await till.press('Enter');

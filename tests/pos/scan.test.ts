@@ -179,7 +179,7 @@ test.each(interruptions)('a scanned code stays complete if in the middle of it %
     const pace = at % 2 ? 60 : 4;
     await till.type(MILK_BARCODE.slice(0, at), pace);
     await interrupt(till);
-    // Some scanners make a pause.
+    // Some scanners make a pause in the middle of a code.
     if (at % 3 === 0) await till.pass(200);
     await till.scan(MILK_BARCODE.slice(at), pace);
     await till.pass(1000);

@@ -358,7 +358,7 @@ test('unsent sales and refunds prevent the closing of the shift, before the coun
     expect((await till.said()).at(-1)).toContain(`данные: ${text}.`);
   }
 
-  // The till counts them after the upload has ended, not while it runs.
+  // The till counts the unsent records after the upload has ended, not while it runs.
   await till.run(`DesktopBridge.forceSyncAll = async () => {
     await fetch('/api/health');
     hostAnswers.getAllUnsyncedCounts = { sales: 0, refunds: 0 };

@@ -62,7 +62,7 @@ describe('goods that are scanned while a card is awaited', () => {
   const INCOMPLETE_NOTICE = 'Чек нового покупателя может быть неполным — сверьте его с товарами';
   const NEXT_RECEIPT_NOTICE = 'Отсканированное войдёт в следующий чек';
   const furtherBarcodes = ['4600000000015', '4600000000022'];
-  /** Some scanners type as slowly as a person. */
+  /** Scans as slowly as a person types, because some scanners do. */
   const scanByKeys = (till: TerminalTill, code: string) => till.scan(code, 90);
   const scanByCable = (till: TerminalTill, code: string) =>
     till.run(`posDeliverScannedCode(${JSON.stringify(code)}, 'serial')`);
