@@ -44,8 +44,8 @@ test('a sale is refunded only once and for no more than was sold, online and by 
 });
 
 test.each([
-  ['half a tenge goes back upwards', 0.4, 55, 0.3, 17],
-  ['a little less than half a tenge stays', 1.611, 690, 0.021, 14],
+  ['half a tenge is rounded up', 0.4, 55, 0.3, 17],
+  ['less than half a tenge is rounded down', 1.611, 690, 0.021, 14],
 ])('a refund is rounded as on the till: %s', async (_, quantity, price, back, total) => {
   const paid = Math.round(quantity * price);
   const items = [{ product_id: 1, quantity, price, total: paid, discount: 0 }];

@@ -42,7 +42,7 @@ CREATE INDEX products_changed ON products (updated_at);
 CREATE INDEX products_stock_changed ON products (stock_updated_at);
 CREATE INDEX products_of_category ON products (category_id);
 CREATE INDEX products_of_promotion ON products (promotion_id);
-/* More barcodes of a product. They are not in the tills' catalogue, so only the server finds products by them. */
+/* More barcodes of a product. The tills don't have them, so only the server finds products by them. */
 CREATE TABLE product_codes (
   code TEXT PRIMARY KEY, product_id INTEGER NOT NULL REFERENCES products ON DELETE CASCADE
 ) STRICT;
@@ -86,7 +86,7 @@ CREATE TABLE terminals (
   kaspi_device_terminal_id TEXT NOT NULL DEFAULT ''
 ) STRICT;
 
-/* The revision starts with the time at which the shop was created. So a till can't mix up two shops' catalogues. */
+/* The first revision is the time at which the shop was created, so two shops never have the same one. */
 CREATE TABLE catalogue (revision INTEGER NOT NULL) STRICT;
 INSERT INTO catalogue VALUES (CAST(unixepoch('subsec') * 1000 AS INTEGER));
 
@@ -109,7 +109,7 @@ CREATE TABLE shifts (
 CREATE UNIQUE INDEX one_open_shift_a_cashier ON shifts (cashier_id) WHERE closed_at IS NULL;
 CREATE UNIQUE INDEX one_open_shift_a_register ON shifts (register_id) WHERE closed_at IS NULL;
 
-/* "operation_id" is stored without its ending "#ofd". "local_number" is the receipt number that a till gave. */
+/* "operation_id" has no "#ofd" at its end here. "local_number" is the receipt number that a till gave. */
 CREATE TABLE sales (
   id INTEGER PRIMARY KEY, operation_id TEXT NOT NULL UNIQUE, receipt_number TEXT NOT NULL UNIQUE,
   local_number TEXT, came_by TEXT NOT NULL CHECK (came_by IN ('online', 'upload')),
@@ -143,7 +143,7 @@ CREATE TABLE refunds (
   from_debt REAL NOT NULL, reason TEXT, items TEXT NOT NULL, sent TEXT NOT NULL
 ) STRICT;
 CREATE INDEX refunds_of_shift ON refunds (shift_id);
-/* A correction adds a negative entry that cancels the repayment, and an entry with the right payment method. */
+/* A correction adds a negative entry, and if only the payment method was wrong, also a correct entry. */
 CREATE TABLE debt_payments (
   id INTEGER PRIMARY KEY, local_id TEXT NOT NULL UNIQUE, customer_id INTEGER NOT NULL REFERENCES customers,
   shift_id INTEGER REFERENCES shifts, cashier_id INTEGER, created_at TEXT NOT NULL,
@@ -159,7 +159,7 @@ CREATE TABLE cash_operations (
   type TEXT NOT NULL CHECK (type IN ('cash_in', 'cash_out')), amount REAL NOT NULL,
   comment TEXT NOT NULL, purpose_id INTEGER REFERENCES payment_purposes, created_at TEXT NOT NULL
 ) STRICT;
-/* Parked receipts, with "items" as the till sent them. A receipt leaves the list when it is restored, sold or deleted. */
+/* Parked receipts, with "items" as the till sent them. "left_by" says how a receipt left the list. */
 CREATE TABLE held_receipts (
   id INTEGER PRIMARY KEY, receipt_number TEXT NOT NULL, shift_id INTEGER NOT NULL REFERENCES shifts,
   chain_id TEXT NOT NULL, client_token TEXT UNIQUE, origin_offline_number TEXT,
@@ -186,7 +186,7 @@ CREATE TABLE supplier_goods (
   supplier_id INTEGER NOT NULL REFERENCES suppliers,
   product_id INTEGER NOT NULL REFERENCES products ON DELETE CASCADE, purchase_price REAL NOT NULL
 ) STRICT;
-/* The id is the number of the request, so it is never used again. "has_payments": the administrator already works on it. */
+/* The id is the request's number and is never reused. "has_payments": the administrator works on it. */
 CREATE TABLE supply_requests (
   id INTEGER PRIMARY KEY AUTOINCREMENT, cashier_id INTEGER NOT NULL REFERENCES people,
   supplier_id INTEGER NOT NULL REFERENCES suppliers, date TEXT NOT NULL, has_payments INTEGER NOT NULL DEFAULT 0

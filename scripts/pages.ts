@@ -115,7 +115,7 @@ function fillPlaceholders(fragment: string, values: Record<string, string>): str
     .replace(/\s+[\w-]+="%([a-z]\w*)%"/g, (attribute, name: string) => (name in values ? attribute : ''))
     .replace(
       /%([a-z]\w*)(?:\|([^%\s]*))?%/g,
-      (text, name: string, usual?: string) => values[name] ?? usual ?? text,
+      (text, name: string, defaultValue?: string) => values[name] ?? defaultValue ?? text,
     );
 }
 

@@ -52,12 +52,12 @@ async function openShop(): Promise<Shop> {
     );
     process.exit(1);
   }
-  const open = () => {
+  const startShop = () => {
     mkdirSync(tillData, { recursive: true });
     return createShop({ port: PORT, dataPath: join(home, 'shop.db') });
   };
   try {
-    return await open();
+    return await startShop();
   } catch (error) {
     if (!(error instanceof OtherVersionError)) throw error;
     // Rename the whole folder, because the till's token, shift and unsent sales mean nothing to a new shop.
@@ -65,7 +65,7 @@ async function openShop(): Promise<Shop> {
     renameSync(home, aside);
     console.log(`\nThe practice data were made by another version, so the shop begins anew.`);
     console.log(`The old ones lie in ${aside} and may be deleted.`);
-    return open();
+    return startShop();
   }
 }
 

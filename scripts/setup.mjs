@@ -28,17 +28,17 @@ const programs = {
   browser: {
     name: 'Chromium or Edge',
     packages: ['chromium', 'chromium-headless-shell'],
-    isThere: () => commandSucceeds('node', ['--input-type=module', '-e', findBrowserCode]),
+    isInstalled: () => commandSucceeds('node', ['--input-type=module', '-e', findBrowserCode]),
   },
   display: {
     name: 'Xvfb and Openbox',
     packages: ['xvfb', 'openbox'],
-    isThere: () => hasDisplay() || hasVirtualDisplays(),
+    isInstalled: () => hasDisplay() || hasVirtualDisplays(),
   },
   wine: {
     name: 'Wine',
     packages: ['wine', 'wine64'],
-    isThere: () => onWindows || commandSucceeds('sh', ['-c', 'command -v wine']),
+    isInstalled: () => onWindows || commandSucceeds('sh', ['-c', 'command -v wine']),
   },
 };
 
@@ -46,12 +46,12 @@ const programs = {
  * Installs the npm packages and the named programs. If this is not possible, prints in one line what to
  * install, and exits.
  */
-export function setUp(...needed) {
+export function installRequirements(...needed) {
   installPackages();
   const [major] = readCommandOutput('node', ['--version']).slice(1).split('.');
   if (Number(major) < 24) exitWithInstallHint('Node.js 24');
 
-  const missing = needed.map((need) => programs[need]).filter((program) => !program.isThere());
+  const missing = needed.map((need) => programs[need]).filter((program) => !program.isInstalled());
   if (missing.length === 0) return;
   const packages = missing.flatMap((program) => program.packages);
   const hasApt = !onWindows && commandSucceeds('sh', ['-c', 'command -v apt-get']);

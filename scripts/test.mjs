@@ -1,7 +1,7 @@
 /** `npm test` runs all checks one after the other, and prints a summary. */
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { basename, join, relative } from 'node:path';
-import { provideDisplay, root, runCommand, setUp } from './setup.mjs';
+import { installRequirements, provideDisplay, root, runCommand } from './setup.mjs';
 
 const report = join(root, 'build', 'test-report.json');
 const vitest =
@@ -18,7 +18,7 @@ const checks = {
   Windows: 'node scripts/test-windows.mjs',
 };
 
-setUp('browser', 'display', 'wine');
+installRequirements('browser', 'display', 'wine');
 await provideDisplay();
 
 const results = [];
@@ -28,11 +28,11 @@ for (const [name, command] of Object.entries(checks)) {
   const started = Date.now();
   const code = await runCommand(...command.split(' '));
   const seconds = ((Date.now() - started) / 1000).toFixed(1);
-  results.push({ name, passed: code === 0, seconds, tests: listTestsToName() });
+  results.push({ name, passed: code === 0, seconds, tests: listFailedAndRetriedTests() });
 }
 
 /** The tests of the latest check that have failed, and those that have passed only on the second try. */
-function listTestsToName() {
+function listFailedAndRetriedTests() {
   if (!existsSync(report)) return [];
   return JSON.parse(readFileSync(report, 'utf8')).testResults.flatMap(
     ({ name, status, assertionResults }) => {

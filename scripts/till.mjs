@@ -1,7 +1,7 @@
 /** `npm run till` installs what is missing and opens the till for a real shop, without the practice shop. */
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { provideDisplay, root, runCommand, setUp } from './setup.mjs';
+import { installRequirements, provideDisplay, root, runCommand } from './setup.mjs';
 
 /**
  * `build/last-build` contains the dates of the source files at the last build. A till starts every morning,
@@ -21,7 +21,7 @@ function readFileDates() {
   return [join('build', 'renderer'), ...sources].map((path) => `${path} ${dateOf(path)}`).join('\n');
 }
 
-setUp('browser', 'display');
+installRequirements('browser', 'display');
 await provideDisplay();
 if (!existsSync(lastBuild) || readFileSync(lastBuild, 'utf8') !== readFileDates()) {
   const failed = await runCommand('node', 'scripts/build.ts');

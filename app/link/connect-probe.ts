@@ -5,7 +5,7 @@ import { isNotJson, isSuccess } from '../server/answer.ts';
 import { askToConnect } from '../server/ask-server.ts';
 import { type Automaton, applyConnParams, type ProbeKind } from './automaton.ts';
 import { acceptedServerUrl } from './server-move.ts';
-import { changedSettings, sentSettings } from './shop-settings.ts';
+import { changedSettings, sentSettingNames } from './shop-settings.ts';
 
 export type ProbeHost = Pick<
   Host,
@@ -92,6 +92,6 @@ function updateConfig(host: ProbeHost, configBefore: AppConfig, answer: ServerAn
   if (Object.keys(changes).length === 0) return;
   // Load the settings again, because a page may have saved some while the probe was running.
   if (host.config.save({ ...host.config.load(), ...changes })) {
-    console.log('Config обновлён из сервера:', sentSettings(answer).join(', '));
+    console.log('Config обновлён из сервера:', sentSettingNames(answer).join(', '));
   }
 }

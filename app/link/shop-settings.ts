@@ -5,7 +5,7 @@ import { CONNECT_RULE_NAMES } from '../records/shop-rules.ts';
 const SETTINGS_KEYS = ['store_id', ...CONNECT_RULE_NAMES] as const;
 
 /** The names of the settings that the answer contains. */
-export function sentSettings(answer: ServerAnswer): string[] {
+export function sentSettingNames(answer: ServerAnswer): string[] {
   return SETTINGS_KEYS.filter((key) => answer[key] !== undefined);
 }
 

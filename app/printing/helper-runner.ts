@@ -101,8 +101,8 @@ export function createHelperRunner() {
   return {
     available,
     run,
-    init(where: HelperProgram): void {
-      program = where;
+    init(newProgram: HelperProgram): void {
+      program = newProgram;
       exists = undefined;
     },
     close(): void {

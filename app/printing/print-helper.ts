@@ -17,7 +17,7 @@ const helperErrorText = ({ error, win32, message }: HelperAnswer) =>
  * The pages read the code of this error. After `WRITE_FAILED`, `SHORT_WRITE` and `WRITE_TIMEOUT` the receipt
  * may be printed already, so they do not print it again.
  */
-function sendError(
+function findSendError(
   { json, wrote, timedOut, startError, code }: HelperRun,
   queue: string,
   ms: number,
@@ -65,7 +65,7 @@ export function createPrintHelper() {
 
     async send(queue: string, bytes: Uint8Array, timeoutMs = 20_000): Promise<SendResult> {
       const run = await runs.run(['send', queue], { input: bytes, timeoutMs });
-      const error = sendError(run, queue, timeoutMs);
+      const error = findSendError(run, queue, timeoutMs);
       if (error) return noteFailure(error);
       lastResults.lastOkAt = new Date().toISOString();
       return { success: true, job: run.json?.job || 0, printer: run.json?.printer || queue };

@@ -111,13 +111,13 @@ body { font-size: ${letterHeight.toFixed(3)}mm; overflow: hidden; }
   const body = [
     ...headingLines(options).map(tillLineHtml),
     ...entries.map(entryHtml),
-    loyaltyTailHtml(options),
+    loyaltyRowsHtml(options),
     '<br><br>',
   ];
   return documentHtml('Чек WebKassa', style, body.join(''), tape);
 }
 
-const loyaltyTailHtml = (options: WithLoyalty): string =>
+const loyaltyRowsHtml = (options: WithLoyalty): string =>
   loyaltyLines(options, heavySeparator()).map(tillLineHtml).join('');
 
 /** Here the till's own separators are written as text, like those of the operator. */

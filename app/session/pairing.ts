@@ -59,7 +59,7 @@ export function pairingHandlers(host: PairingHost, forgetCashier: () => void): R
         forgetCashier();
         await openShopDatabase(host);
       }
-      return saveResult(isSaved);
+      return toSaveAnswer(isSaved);
     },
 
     async 'get-cash-registers'() {
@@ -76,7 +76,7 @@ export function pairingHandlers(host: PairingHost, forgetCashier: () => void): R
       const config = host.config.load();
       config.cash_register_id = id;
       config.cash_register_name = name;
-      return saveResult(host.config.save(config));
+      return toSaveAnswer(host.config.save(config));
     },
   };
 }
@@ -110,7 +110,7 @@ async function describeUnsentRecords({ database }: PairingHost): Promise<string 
 }
 
 /** Returns the answer to a page after a save of the settings. */
-export function saveResult(isSaved: boolean): IpcResult {
+export function toSaveAnswer(isSaved: boolean): IpcResult {
   return isSaved ? { success: true } : { success: false, error: 'файл настроек не записан' };
 }
 

@@ -4,7 +4,7 @@ import { isSuccess } from '../server/answer.ts';
 import { askServer } from '../server/ask-server.ts';
 import { localShiftHandlers } from './local-shift.ts';
 import { createOnlineRecovery } from './online-recovery.ts';
-import { pairingHandlers, saveResult } from './pairing.ts';
+import { pairingHandlers, toSaveAnswer } from './pairing.ts';
 import { createReturnToOnline } from './return-online.ts';
 import { createServerSession } from './server-session.ts';
 import { updateSignedInCashier } from './signed-in-cashier.ts';
@@ -105,7 +105,7 @@ export function createSession(
       const config = host.config.load();
       config.last_online_cashier_id = null;
       config.last_online_cashier_name = '';
-      return saveResult(host.config.save(config));
+      return toSaveAnswer(host.config.save(config));
     },
 
     'auto-online-go': returnToOnline.returnToOnlinePage,

@@ -36,7 +36,7 @@ function startTill() {
     emit: <Name extends keyof WindowEvents>(name: Name, ...args: WindowEvents[Name]) =>
       listeners[name]!(...(args as never[])),
     shown: () => /([\w-]+)(\.html$|\?)/.exec(address)?.[1],
-    touchCard(id: number) {
+    selectCashier(id: number) {
       handlers['set-selected-cashier']({ id });
       handlers['navigate-to']('pin');
     },
@@ -56,7 +56,7 @@ afterEach(async () => {
 });
 
 async function signIn(): Promise<void> {
-  till.touchCard(1);
+  till.selectCashier(1);
   expect(await till.handlers.login(1, '1111')).toMatchObject({ success: true });
 }
 
@@ -96,7 +96,7 @@ test('a correct PIN opens the POS page, whether the server or the till has check
   await till.host.sync.syncCashiersFromServer();
   await restartTill();
   till.host.state.isOnline = false;
-  till.touchCard(1);
+  till.selectCashier(1);
   await till.handlers['verify-cashier-pin-offline'](1, '0000');
   expect(till.host.session.maySell()).toBe(false);
   await till.handlers['verify-cashier-pin-offline'](1, '1111');
@@ -106,11 +106,11 @@ test('a correct PIN opens the POS page, whether the server or the till has check
 const afterSignIn = (then: () => unknown) => () => signIn().then(then);
 
 test.each<[string, () => unknown]>([
-  ['her card was only touched', () => till.touchCard(1)],
+  ['her card was only touched', () => till.selectCashier(1)],
   [
     'her PIN was wrong',
     () => {
-      till.touchCard(1);
+      till.selectCashier(1);
       return till.handlers.login(1, '0000');
     },
   ],
@@ -147,7 +147,7 @@ test('a cashier whose PIN only the till has checked does not sell in the last ca
   await till.host.sync.syncCashiersFromServer();
   // The open shift belongs to the second cashier.
   await till.host.database.applyServerShift({ id: 3, cashier_id: 2 }, 1);
-  till.touchCard(2);
+  till.selectCashier(2);
   await till.handlers['verify-cashier-pin-offline'](2, '2222');
   expect(till.host.state).toMatchObject({ isOnline: true, sessionId: expect.any(String) });
   expect(openPos()).toBe('pos_offline');
@@ -188,7 +188,7 @@ test('a sign-out without the server is sent when the server is back', async () =
 });
 
 test('a sign-in whose answer comes after the cashier has gone back signs nobody in', async () => {
-  till.touchCard(1);
+  till.selectCashier(1);
   shop.misbehave({ path: LOGIN, fault: 'slow', delay: 100 });
   const login = till.handlers.login(1, '1111');
   await till.handlers.logout();

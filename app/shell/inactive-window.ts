@@ -44,8 +44,8 @@ export function watchInactiveWindow(
   async function minimizeWindow() {
     const window = getLiveWindow();
     if (!window) return { success: false, error: 'no_window' };
-    const mine = { at: Date.now(), fromFullScreen: window.isFullScreen() };
-    minimized = mine;
+    const thisRequest = { at: Date.now(), fromFullScreen: window.isFullScreen() };
+    minimized = thisRequest;
     try {
       await window.minimize();
     } catch (error) {
@@ -55,11 +55,11 @@ export function watchInactiveWindow(
     setTimeout(() => {
       // If the main window was not minimised after all, forget the cashier's wish. Otherwise the till could
       // later leave the window minimised, as if the cashier had wished it.
-      if (minimized !== mine || !getLiveWindow() || window.isMinimized()) return;
+      if (minimized !== thisRequest || !getLiveWindow() || window.isMinimized()) return;
       minimized = null;
       host.telemetry.trackDebugEvent('pos.window.minimized', {
         via: 'failed',
-        fullscreen: mine.fromFullScreen,
+        fullscreen: thisRequest.fromFullScreen,
       });
     }, 1500);
     return { success: true };

@@ -91,10 +91,10 @@ export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: Naviga
     }
     const query = hidden?.query ?? '';
     if (!isSameLoad && !redirectedRequestId) startLoad(networkId, request.url, hidden);
-    const isServers = /^http/.test(request.url);
+    const isWebAddress = /^http/.test(request.url);
     void tryCommand('Fetch.continueRequest', {
       requestId,
-      ...(isServers && requestWithQuery(request, query)),
+      ...(isWebAddress && requestWithQuery(request, query)),
     });
   }
 

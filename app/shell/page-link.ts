@@ -54,11 +54,11 @@ export function connectPage(deps: PageLinkDeps) {
     if (old) await callPage('Page.removeScriptToEvaluateOnNewDocument', { identifier: old });
   }
 
-  async function runInPage<Value>(expression: string, where = pageContext): Promise<Value | undefined> {
-    if (!where) throw new Error('The window shows no page');
+  async function runInPage<Value>(expression: string, context = pageContext): Promise<Value | undefined> {
+    if (!context) throw new Error('The window shows no page');
     const { result } = await callPage('Runtime.evaluate', {
       expression,
-      uniqueContextId: where.uniqueId,
+      uniqueContextId: context.uniqueId,
       returnByValue: true,
       silent: true,
     });

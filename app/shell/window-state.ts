@@ -56,18 +56,18 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
     await setBounds({ width: Math.max(width, SMALLEST.width), height: Math.max(height, SMALLEST.height) });
   }
 
-  function noteState(now: State): void {
-    const before = state;
-    if (now === before) return;
-    state = now;
-    const wanted = requestedState === now;
+  function noteState(newState: State): void {
+    const oldState = state;
+    if (newState === oldState) return;
+    state = newState;
+    const wanted = requestedState === newState;
     requestedState = null;
     if (isChangingState) return;
-    if (now === 'fullscreen') emit('enter-full-screen');
-    else if (before === 'minimized' && !backToFullScreen) emit('restore');
-    else if (before === 'fullscreen' && now !== 'minimized') emit('leave-full-screen', !wanted);
-    if (before === 'minimized') void showRestoredWindow(backToFullScreen);
-    if (now !== 'minimized') backToFullScreen = false;
+    if (newState === 'fullscreen') emit('enter-full-screen');
+    else if (oldState === 'minimized' && !backToFullScreen) emit('restore');
+    else if (oldState === 'fullscreen' && newState !== 'minimized') emit('leave-full-screen', !wanted);
+    if (oldState === 'minimized') void showRestoredWindow(backToFullScreen);
+    if (newState !== 'minimized') backToFullScreen = false;
   }
 
   /** After a window was minimised, its page has no focus, and the scanner's keys would be lost. */

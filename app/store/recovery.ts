@@ -3,7 +3,7 @@ import { basename } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { errorText } from '../records/result.ts';
 import { hasHiddenMoneyRecords } from './hidden-records.ts';
-import { isDamageError, isDiskFullError, salvageRawRows, salvageTable, skipRowNumbers } from './salvage.ts';
+import { isDamageError, isDiskFullError, leaveRowIdGap, salvageRawRows, salvageTable } from './salvage.ts';
 import { CATALOGUE_MARKS, migrate } from './schema.ts';
 
 /** Tables with sales, other money records and parked receipts. The server may not have them yet. */
@@ -62,7 +62,7 @@ function recoverFile(file: string, damage: string): void {
       at: new Date().toISOString(),
       ...copyReadableRows(file, target),
     };
-    for (const table of MONEY_TABLES) skipRowNumbers(target, table);
+    for (const table of MONEY_TABLES) leaveRowIdGap(target, table);
     // A part of the catalogue may be lost. Without these marks, the till downloads all of it again.
     for (const mark of CATALOGUE_MARKS) target.prepare('DELETE FROM settings WHERE key = ?').run(mark);
     // The name of the catalogue table in use may be lost. If `products_b` has rows, it is taken.

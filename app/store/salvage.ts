@@ -31,7 +31,7 @@ export function isDiskFullError(error: unknown): boolean {
  * After a recovery, the ids of new rows start this far after the recovered ones. So a new sale can't get the
  * id of a lost one.
  */
-const NUMBER_GAP = 100_000;
+const ROW_ID_GAP = 100_000;
 
 type TableRow = Record<string, SQLInputValue>;
 
@@ -131,9 +131,9 @@ function isRowIntact(row: TableRow): boolean {
   return !Object.values(row).some((value) => typeof value === 'string' && value.includes('\0'));
 }
 
-export function skipRowNumbers(sql: DatabaseSync, table: string): void {
+export function leaveRowIdGap(sql: DatabaseSync, table: string): void {
   sql.prepare('DELETE FROM sqlite_sequence WHERE name = ?').run(table);
   sql
-    .prepare(`INSERT INTO sqlite_sequence SELECT ?, coalesce(max(rowid), 0) + ${NUMBER_GAP} FROM ${table}`)
+    .prepare(`INSERT INTO sqlite_sequence SELECT ?, coalesce(max(rowid), 0) + ${ROW_ID_GAP} FROM ${table}`)
     .run(table);
 }

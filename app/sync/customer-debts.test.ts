@@ -56,7 +56,7 @@ async function repayOnline(): Promise<void> {
   await till.handlers['sync-customers']!();
 }
 
-async function spendBonusesHere(): Promise<void> {
+async function spendBonusesOffline(): Promise<void> {
   const loyalty = { member_id: 9, bonus_spent: 100 };
   await till.handlers['save-offline-sale']!(someSale(1, { loyalty }) as never);
   till.answers['sync-sales'] = { success: true, synced: [{ local_id: 1, server_id: 8 }] };
@@ -96,7 +96,7 @@ test.each([
 );
 
 test.each([
-  ['the upload of a sale that spends bonuses', spendBonusesHere, 0],
+  ['the upload of a sale that spends bonuses', spendBonusesOffline, 0],
   ['a sale with the server that spends bonuses', spendBonusesOnline, 0],
   ['a refund with the server', refundOnline, 30],
 ])(

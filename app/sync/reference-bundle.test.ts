@@ -42,7 +42,7 @@ afterEach(async () => {
 });
 
 /** Makes the next request, and returns the lists whose marks it contained. */
-async function listsWithSentMarks(): Promise<string[]> {
+async function syncAndListSentMarks(): Promise<string[]> {
   await bundle.syncRefsBundle();
   return Object.keys(till.askedFor('sync-bundle').at(-1)!.body.known);
 }
@@ -60,26 +60,26 @@ test('the till sends the marks of the lists that it has stored, and returns the 
     await database.getSalesHistory(),
   ];
   expect(kept.map((list) => list.length)).toEqual(LIST_NAMES.map(() => 1));
-  expect(await listsWithSentMarks()).toEqual(LIST_NAMES);
+  expect(await syncAndListSentMarks()).toEqual(LIST_NAMES);
 });
 
 test('the till downloads all lists completely if its data may differ from the server’s data', async () => {
   await bundle.syncRefsBundle();
   const monotonic = performance.now();
   const clock = vi.spyOn(performance, 'now').mockReturnValue(monotonic + 600_001);
-  expect(await listsWithSentMarks()).toEqual([]);
+  expect(await syncAndListSentMarks()).toEqual([]);
   clock.mockRestore();
-  expect(await listsWithSentMarks()).toEqual(LIST_NAMES);
+  expect(await syncAndListSentMarks()).toEqual(LIST_NAMES);
 
   bundle.refMarksReset('связь вернулась');
-  expect(await listsWithSentMarks()).toEqual([]);
+  expect(await syncAndListSentMarks()).toEqual([]);
 
   till.config.setSelectedCashier({ id: 3 });
-  expect(await listsWithSentMarks()).toEqual([]);
-  expect(await listsWithSentMarks()).toEqual(LIST_NAMES);
+  expect(await syncAndListSentMarks()).toEqual([]);
+  expect(await syncAndListSentMarks()).toEqual(LIST_NAMES);
 
   bundle.refMarksDropMoney();
-  expect(await listsWithSentMarks()).toEqual(LIST_NAMES.filter((name) => !MONEY_LISTS.includes(name)));
+  expect(await syncAndListSentMarks()).toEqual(LIST_NAMES.filter((name) => !MONEY_LISTS.includes(name)));
 
   await till.database.openLocalShift({
     cashier_id: 3,
@@ -87,12 +87,12 @@ test('the till downloads all lists completely if its data may differ from the se
     cash_register_id: 2,
     opened_at: '2026-12-26T08:00:00Z',
   });
-  expect(await listsWithSentMarks()).toEqual(LIST_NAMES.filter((name) => name !== 'shift_sales'));
+  expect(await syncAndListSentMarks()).toEqual(LIST_NAMES.filter((name) => name !== 'shift_sales'));
 
   const { local_id } = await till.database.saveSaleWithStock(someSale(1));
-  expect(await listsWithSentMarks()).toEqual([]);
+  expect(await syncAndListSentMarks()).toEqual([]);
   await till.database.markSaleSynced({ local_id: local_id!, operation_id: 'OP-1' }, 9);
-  expect(await listsWithSentMarks()).toEqual(LIST_NAMES);
+  expect(await syncAndListSentMarks()).toEqual(LIST_NAMES);
 });
 
 test('an answer from before an outage is not stored', async () => {
@@ -112,7 +112,7 @@ test('a change at the till during the request outdates only the lists that conta
   expect(await till.database.getCustomersCount()).toBe(0);
   expect(await till.database.getLoyaltyMembersCount()).toBe(0);
   duringRequest = () => {};
-  expect(await listsWithSentMarks()).toEqual(LIST_NAMES.filter((name) => !MONEY_LISTS.includes(name)));
+  expect(await syncAndListSentMarks()).toEqual(LIST_NAMES.filter((name) => !MONEY_LISTS.includes(name)));
   expect(await till.database.getLoyaltyMembersCount()).toBe(1);
 
   bundle.refMarksReset('связь вернулась');
@@ -127,7 +127,7 @@ test('a change at the till during the request outdates only the lists that conta
   await bundle.syncRefsBundle();
   expect(await till.database.getLocalShift()).toMatchObject({ owner_cashier_id: 1 });
   duringRequest = () => {};
-  expect(await listsWithSentMarks()).toEqual(LIST_NAMES.filter((name) => name !== 'shift_sales'));
+  expect(await syncAndListSentMarks()).toEqual(LIST_NAMES.filter((name) => name !== 'shift_sales'));
 });
 
 test('a list that is missing in the answer is downloaded separately, and a wrong "same" is ignored', async () => {
@@ -149,7 +149,7 @@ test('a list that is missing in the answer is downloaded separately, and a wrong
     'shift-sales',
   ]);
   expect(await till.database.getCustomersCount()).toBe(1);
-  expect(await listsWithSentMarks()).toEqual(['quick']);
+  expect(await syncAndListSentMarks()).toEqual(['quick']);
 
   till.answers['sync-bundle'] = { success: true, refs: {} };
   till.asked.length = 0;

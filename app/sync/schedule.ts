@@ -110,12 +110,12 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
     state.backgroundSyncInProgress = true;
     const limit = setTimeout(releaseRun, BACKGROUND_LIMIT_MS);
     // Without a connection, each further step would only wait for its time-out.
-    const stopIfInterrupted = () => {
+    const throwIfInterrupted = () => {
       if (!state.isOnline) throw new Error('связь потеряна — фоновая синхронизация остановлена');
       if (backgroundRun !== run) throw new Error('фоновая синхронизация длилась слишком долго');
     };
     try {
-      await host.uploads.uploadAll(stopIfInterrupted);
+      await host.uploads.uploadAll(throwIfInterrupted);
       host.window.push('sync-progress', { stage: 'critical_sent', message: 'Оффлайн-данные отправлены' });
       await pause(100);
       await runInSaveBatch(() =>
@@ -127,7 +127,7 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
             pullBankAccounts,
             pulls.syncShiftSalesFromServer,
           ],
-          stopIfInterrupted,
+          throwIfInterrupted,
         ),
       );
       state.lastSyncTime = new Date();

@@ -31,7 +31,7 @@ export async function fetchFile<Result>(
   address: string,
   headers: Record<string, string>,
   limits: SilenceLimits,
-  readResponse: (arriving: FileResponse) => Promise<Result>,
+  readResponse: (response: FileResponse) => Promise<Result>,
 ): Promise<Result> {
   const connection = new AbortController();
   const { signal } = connection;

@@ -61,8 +61,8 @@ async function fetchMissingPart(
   const offset = size > 0 && present >= size ? 0 : present;
   if (offset === 0) await removeFile(partial);
 
-  await fetchFile(url, offset > 0 ? { Range: `bytes=${offset}-` } : {}, SILENCE_LIMITS, async (arriving) => {
-    const { status, length } = arriving;
+  await fetchFile(url, offset > 0 ? { Range: `bytes=${offset}-` } : {}, SILENCE_LIMITS, async (response) => {
+    const { status, length } = response;
     if (status === 416) {
       await removeFile(partial);
       throw new Error('Сервер отверг докачку — нажмите «Скачать» ещё раз');
@@ -72,7 +72,7 @@ async function fetchMissingPart(
     const from = isContinued ? offset : 0;
     const total = size || (length && from + length);
 
-    await writeChunks(arriving, partial, { from, total }, progress).catch((error) => {
+    await writeChunks(response, partial, { from, total }, progress).catch((error) => {
       // If the connection broke, the file is too short. The error for that,
       // below, is clearer for the cashier.
       if (total === 0 || error.code !== 'ECONNRESET') throw error;
@@ -94,8 +94,8 @@ async function writeChunks(
   progress: ReportProgress,
 ): Promise<void> {
   const reportProgress = createPercentReporter(total, progress);
-  const throwWithPrefix = (lead: string) => (error: unknown) => {
-    throw new Error(`${lead}: ${errorText(error)}`);
+  const throwWithPrefix = (prefix: string) => (error: unknown) => {
+    throw new Error(`${prefix}: ${errorText(error)}`);
   };
   const file = await mkdir(dirname(partial), { recursive: true })
     .then(() => open(partial, from > 0 ? 'a' : 'w'))

@@ -56,8 +56,8 @@ test('no update is offered without a digest, without a later version or by an un
   expect(same.check.hasUpdate).toBe(false);
   expect(await same.download()).toEqual({ success: false, error: NO_UPDATE_INFO });
 
-  const { channel, host, folder, open } = await setUpChannel().then((ground) => ({
-    ...ground,
+  const { channel, host, folder, open } = await setUpChannel().then((setUp) => ({
+    ...setUp,
     open: vi.fn(),
   }));
   channel.files.set('latest.json', JSON.stringify({ version: '9.0.0', ...channel.offer(NAME, content) }));

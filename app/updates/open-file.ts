@@ -19,12 +19,12 @@ function openWithProgram([program = '', ...switches]: string[], path: string): P
       detached: true,
       stdio: ['ignore', 'ignore', 'pipe'],
     });
-    let said = '';
+    let errorOutput = '';
     opener.stderr.setEncoding('utf8').on('data', (text) => {
-      said += text;
+      errorOutput += text;
     });
     opener.on('error', (error) => resolve(error.message));
-    opener.on('close', (code) => resolve(code === 0 ? '' : said.trim() || `${program}: код ${code}`));
+    opener.on('close', (code) => resolve(code === 0 ? '' : errorOutput.trim() || `${program}: код ${code}`));
     setTimeout(resolve, REFUSAL_MS, '').unref();
   });
 }

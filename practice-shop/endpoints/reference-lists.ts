@@ -140,7 +140,7 @@ function salesOfShift(db: DatabaseSync, shiftId: number): object[] {
 }
 
 /** The lists that a till downloads. The till requests them one by one, or all at once under these names. */
-const listReaders: Record<string, (asker: ListRequest) => object> = {
+const listReaders: Record<string, (request: ListRequest) => object> = {
   cashiers: ({ db }) => ({
     success: true,
     cashiers: peopleWithRole(db, 'cashier'),
@@ -178,16 +178,16 @@ function changedLists(call: TillCall): object {
   };
 }
 
-const singleList = (name: string) => (call: TillCall) =>
+const singleListHandler = (name: string) => (call: TillCall) =>
   listReaders[name]!(toListRequest(call, call.query.get('cashier_id'), call.query.get('register_id')));
 
 export const referenceListRoutes: Routes = routesForTills({
-  'GET /api/cashier-app/cashiers-offline': singleList('cashiers'),
-  'GET /api/cashier-app/quick-products': singleList('quick'),
-  'GET /api/cashier-app/articles': singleList('articles'),
-  'GET /api/cashier-app/customers': singleList('customers'),
-  'GET /api/cashier-app/loyalty-members': singleList('loyalty'),
-  'GET /api/cashier-app/shift-sales': singleList('shift_sales'),
+  'GET /api/cashier-app/cashiers-offline': singleListHandler('cashiers'),
+  'GET /api/cashier-app/quick-products': singleListHandler('quick'),
+  'GET /api/cashier-app/articles': singleListHandler('articles'),
+  'GET /api/cashier-app/customers': singleListHandler('customers'),
+  'GET /api/cashier-app/loyalty-members': singleListHandler('loyalty'),
+  'GET /api/cashier-app/shift-sales': singleListHandler('shift_sales'),
   'GET /api/cashier-app/bank-accounts': ({ db, settings }) => ({
     success: true,
     split_enabled: settings.split_bank_accounts,

@@ -12,7 +12,7 @@ import type { Settings } from '../settings.ts';
 import { requireShift } from './shifts.ts';
 
 /** A repeated request returns the sale that was booked by the first one. */
-function sellReceipt(call: CashierCall): object {
+function bookSaleOnce(call: CashierCall): object {
   const { db, settings, body } = call;
   const known = findSale(db, body.operation_id);
   const bookedSale = known ?? recordSale(call);
@@ -117,7 +117,7 @@ function checkBonuses(
 }
 
 export const saleRoutes: Routes = routesForCashiers({
-  'POST /api/pos/sale': sellReceipt,
+  'POST /api/pos/sale': bookSaleOnce,
   'POST /api/pos/sale/precheck': (call) => {
     checkCart(call, call.body.items);
     return { success: true };

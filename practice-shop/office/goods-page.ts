@@ -7,7 +7,7 @@ import {
   filterSelect,
   formatNumber,
   moneyMarkup,
-  paging,
+  pageLimitAndFooter,
   searchBar,
 } from './list-markup.ts';
 import { officePage } from './office-page.ts';
@@ -42,7 +42,7 @@ function goodsList({ db, query }: Call): string {
   const from = `products WHERE ${conditions.join(' AND ')}`;
   const total = countRows(db, from, ...values);
   if (!total) return emptyNote('Таких товаров нет');
-  const { limit, foot } = paging(query, total);
+  const { limit, foot } = pageLimitAndFooter(query, total);
   const rows = db
     .prepare(
       `SELECT *, (SELECT name FROM categories WHERE id = category_id) AS category FROM ${from} ORDER BY id DESC ${limit}`,

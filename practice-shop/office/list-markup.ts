@@ -46,7 +46,7 @@ export function filterSelect(
 }
 
 /** Returns the SQL of the requested page, or of the nearest page that exists, and the footer of the list. */
-export function paging(query: URLSearchParams, total: number): { limit: string; foot: string } {
+export function pageLimitAndFooter(query: URLSearchParams, total: number): { limit: string; foot: string } {
   const size = PAGE_SIZES.find((known) => known === Number(query.get('per_page'))) ?? PAGE_SIZES[0]!;
   const pages = Math.max(1, Math.ceil(total / size));
   const page = Math.min(pages, Math.max(1, Math.trunc(Number(query.get('page'))) || 1));

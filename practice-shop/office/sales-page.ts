@@ -2,7 +2,14 @@ import { type Call, escapeHtml, htmlAnswer } from '../http.ts';
 import { readSaleDetails } from '../sale-details.ts';
 import { readSettings, type Settings } from '../settings.ts';
 import { parseShopTime, shopDateTime } from '../shop-time.ts';
-import { emptyNote, filterSelect, formatNumber, moneyMarkup, paging, searchBar } from './list-markup.ts';
+import {
+  emptyNote,
+  filterSelect,
+  formatNumber,
+  moneyMarkup,
+  pageLimitAndFooter,
+  searchBar,
+} from './list-markup.ts';
 import { officePage } from './office-page.ts';
 import { PAYMENT_NAMES, RECEIPT_WINDOW, type SalesFilter, salesTable, salesTotal } from './sales-table.ts';
 import { unfiscalizedSalesSql } from './states.ts';
@@ -32,7 +39,7 @@ export function salesPage(call: Call): object {
   const settings = readSettings(db);
   const salesFilter = readSalesFilter(query, settings);
   const { receipts, totalsMarkup } = salesTotal(db, salesFilter);
-  const { limit, foot } = paging(query, receipts);
+  const { limit, foot } = pageLimitAndFooter(query, receipts);
   const list = receipts
     ? salesTable(db, settings, salesFilter, { limit, withDays: true }) + foot
     : emptyNote('Таких чеков нет');

@@ -33,17 +33,17 @@ async function benchHistory({ shop, page }: Workplace): Promise<void> {
   }
   await page.locator('#statusDot.offline').waitFor({ timeout: 60_000 });
 
-  const opening = await measureSlowest(page, () => 'showHistoryModal()', 'closeHistoryModal()');
+  const opening = await measurePercentile99(page, () => 'showHistoryModal()', 'closeHistoryModal()');
   reportTime('the history opens, 99th percentile', opening, 100);
   // A barcode, a letter that nearly every sale contains, the number of a receipt from a week ago, and a
   // product's name.
   const queryOf = (at: number) => [goods[at]!.barcode, 'о', String(100_000 + at), goods[at]!.name][at % 4];
-  const search = await measureSlowest(
+  const search = await measurePercentile99(
     page,
     (at) => `historySearchQuery = ${JSON.stringify(queryOf(at))}, loadSalesHistory()`,
   );
   reportTime('a search in it, 99th percentile', search, 100);
-  const bare = await measureSlowest(page, (at) => `currentTime.textContent = ${at}`);
+  const bare = await measurePercentile99(page, (at) => `currentTime.textContent = ${at}`);
   console.log(`  (on this machine one word is painted in ${bare.toFixed(0)} ms, 99th percentile)`);
 }
 
@@ -69,7 +69,7 @@ function makeSale(at: number, goods: Goods[]): OnlineSaleMirror {
 }
 
 /** Returns the 99th percentile. Throws an error if a search finds nothing. */
-async function measureSlowest(page: Page, load: (at: number) => string, before = ''): Promise<number> {
+async function measurePercentile99(page: Page, load: (at: number) => string, before = ''): Promise<number> {
   const times: number[] = [];
   for (let at = 0; at < TRIES; at++) {
     times.push(

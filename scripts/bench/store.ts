@@ -51,7 +51,7 @@ async function benchCatalogue(
   const ours: number[] = [];
   const bares: number[] = [];
   const rows = products.map(toColumnValues);
-  const answer = toUnreadList(products);
+  const answer = toUnparsedList(products);
   // In the first two rounds the files grow, so these rounds do not count.
   for (let round = 0; round < 9; round++) {
     bares.push(await measureTime(() => bare.storeAll(rows)));
@@ -75,7 +75,7 @@ async function benchCatalogue(
 }
 
 /** The products in the form in which the client for the server passes them on. */
-function toUnreadList(products: Product[]): UnparsedList {
+function toUnparsedList(products: Product[]): UnparsedList {
   const jsonParts: UnparsedList['jsonParts'] = [];
   for (let at = 0; at < products.length; at += 250) {
     jsonParts.push(new TextEncoder().encode(JSON.stringify(products.slice(at, at + 250))));

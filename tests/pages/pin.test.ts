@@ -55,10 +55,10 @@ describe('after a mistyped PIN, the right PIN signs the cashier in', () => {
   ] as const;
 
   test.each(
-    typingSpeeds.flatMap(([hand, pace, reading]) =>
-      typingMistakes.map((slip) => [hand, ...slip, pace, reading] as const),
+    typingSpeeds.flatMap(([speed, pace, reading]) =>
+      typingMistakes.map((mistake) => [speed, ...mistake, pace, reading] as const),
     ),
-  )('typing is %s, the mistake is %s', async (_hand, _slip, typed, tried, pace, reading) => {
+  )('typing is %s, the mistake is %s', async (_speed, _mistake, typed, tried, pace, reading) => {
     const { page, calls } = await openPage(
       'pin',
       tillHandlers({ login: (_, pin) => ({ success: pin === '1234' }) }),
@@ -83,10 +83,10 @@ describe('after a mistyped PIN, the right PIN signs the cashier in', () => {
   });
 
   test.each([
-    ['begins at once, and hesitates', ['1', 650, '234', 500]],
-    ['types it whole at once', ['1234', 500]],
-    ['has begun wrong, and erases', ['123', 'Backspace', 2000, '34']],
-    ['erases what is left', ['4', 600, 'Backspace', '1234']],
+    ['types one digit at once, then pauses', ['1', 650, '234', 500]],
+    ['types the whole PIN at once', ['1234', 500]],
+    ['deletes a digit and types it again later', ['123', 'Backspace', 2000, '34']],
+    ['deletes a wrong first digit', ['4', 600, 'Backspace', '1234']],
   ])('the cashier %s', async (_, steps) => {
     const { page, calls } = await openPage('pin', tillHandlers({ login: () => ({ success: false }) }));
     await page.getByText('Айгерим').waitFor();

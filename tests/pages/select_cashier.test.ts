@@ -20,7 +20,7 @@ function tillHandlers(changes: RequestHandlers): RequestHandlers {
   };
 }
 
-const visibleCards = '.cashier:visible';
+const visibleCardSelector = '.cashier:visible';
 
 test('online the cashiers are sorted, names are shown as plain text, and a touch opens the PIN page', async () => {
   const chosen = { id: 5, name: 'Яна', has_pin: true, has_open_shift: true, shift_opened_at: '08:02' };
@@ -41,15 +41,15 @@ test('online the cashiers are sorted, names are shown as plain text, and a touch
     { lateBridge: true },
   );
   await page.getByText('5 кассиров').waitFor();
-  expect(await page.locator(`${visibleCards} .name`).allTextContents()).toEqual([
+  expect(await page.locator(`${visibleCardSelector} .name`).allTextContents()).toEqual([
     'Яна',
     '<img src=x onerror=alert(1)>',
     'Ёлка Ә',
     'Ерлан',
     'Без Кода',
   ]);
-  expect(await page.locator(visibleCards).first().innerText()).toContain('Смена открыта\nс 08:02');
-  expect(await page.locator(visibleCards).last().isDisabled()).toBe(true);
+  expect(await page.locator(visibleCardSelector).first().innerText()).toContain('Смена открыта\nс 08:02');
+  expect(await page.locator(visibleCardSelector).last().isDisabled()).toBe(true);
 
   await page.getByText('Яна').tap();
   await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pin']));
@@ -96,14 +96,14 @@ test('when the server has died, only the owner of the open shift can be chosen',
     )
     .waitFor();
   // The cards appear after the warning.
-  await page.locator(visibleCards).first().waitFor();
+  await page.locator(visibleCardSelector).first().waitFor();
   expect(await page.locator('#lastSync').textContent()).toBe('Последняя синхронизация: 26.12.2025 08:02');
-  expect((await page.locator(`${visibleCards} .state`).allTextContents()).slice(0, 3)).toEqual([
+  expect((await page.locator(`${visibleCardSelector} .state`).allTextContents()).slice(0, 3)).toEqual([
     'Смена открыта\nс 08:02',
     'Недоступен',
     'Недоступен',
   ]);
-  await page.locator(visibleCards).first().tap();
+  await page.locator(visibleCardSelector).first().tap();
   await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pin']));
   expect(calls.at(-2)?.[1]).toMatchObject({ id: 7, name: 'Айгерим', register_id: 2, can_offline_auth: true });
 
@@ -111,8 +111,8 @@ test('when the server has died, only the owner of the open shift can be chosen',
   localShift.mockRejectedValue(new Error('no such table'));
   await page.getByRole('button', { name: 'Обновить' }).click();
   await page.getByText('только последний активный кассир — Тимур').waitFor();
-  await page.locator(visibleCards).first().waitFor();
-  expect(await page.locator(`${visibleCards}:enabled .name`).allTextContents()).toEqual(['Тимур']);
+  await page.locator(visibleCardSelector).first().waitFor();
+  expect(await page.locator(`${visibleCardSelector}:enabled .name`).allTextContents()).toEqual(['Тимур']);
   expect(await findDrawingFaults(page)).toEqual([]);
 });
 
@@ -125,18 +125,18 @@ test('a long list of cashiers has pages and a search by name', async () => {
   await page.keyboard.press('PageDown');
   await page.getByRole('button', { name: 'Следующая страница' }).click();
   await page.getByText('25–31 из 31').waitFor();
-  expect(await page.locator(visibleCards).count()).toBe(7);
+  expect(await page.locator(visibleCardSelector).count()).toBe(7);
   expect(await page.getByRole('button', { name: 'Следующая страница' }).isDisabled()).toBe(true);
 
   const search = page.getByLabel('Найти кассира по имени');
   await search.fill('АЛЕНА');
   await page.getByText('1 кассир', { exact: true }).waitFor();
-  expect(await page.locator(visibleCards).innerText()).toContain('Алёна Ким');
+  expect(await page.locator(visibleCardSelector).innerText()).toContain('Алёна Ким');
   await search.fill('нет такого');
   await page.getByText('Нет кассира с таким именем').waitFor();
 
   list.mockReturnValue({ success: false, error: 'Магазин закрыт' });
   await page.getByRole('button', { name: 'Обновить' }).click();
   await page.getByText('Магазин закрыт').waitFor();
-  expect(await page.locator(visibleCards).count()).toBe(0);
+  expect(await page.locator(visibleCardSelector).count()).toBe(0);
 });

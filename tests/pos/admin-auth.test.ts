@@ -166,8 +166,8 @@ test('goods scanned into the PIN window are not added, and a notice says so at o
 });
 
 test.each([
-  ['a key too many', '11234', '1123'],
-  ['a key too few', '134', '1341'],
+  ['a digit too many', '11234', '1123'],
+  ['a digit too few', '134', '1341'],
 ])('after %s the next PIN is read from its first digit', async (_, typed, tried) => {
   const till = await tills.open('offline');
   await till.run(`window.asked = [];

@@ -470,8 +470,8 @@ describe('a repayment', () => {
   });
 
   test.each([
-    ['500', 'told as booked', 'Долг погашен: 500 ₸', ''],
-    ['4350', 'told as booked when nothing is owed any more', 'Долг погашен: 4 350 ₸', ''],
+    ['500', 'reported as booked', 'Долг погашен: 500 ₸', ''],
+    ['4350', 'reported as booked, even if nothing is owed any more', 'Долг погашен: 4 350 ₸', ''],
     ['500', 'repeated while the lists fail, too', UNANSWERED_NOTICE, '/api/*'],
   ])('of %s ₸ that the server refuses although it has booked it is %s', async (sum, _, told, failing) => {
     const till = await openTill();

@@ -56,7 +56,7 @@ test('"ОПЛАТА С ОФД" with a card warns that the button is only for cas
 
 test.each([
   ['the shop is silent', '', 1],
-  ['the register sells on its own shift', '_isLocalShiftMode = () => true', 0],
+  ['the till sells on a local shift', '_isLocalShiftMode = () => true', 0],
 ])('when %s, the sale is uploaded later and still becomes fiscal', async (_, script, posts) => {
   const till = await openPayment();
   till.shop.misbehave({ path: SALE_PATH, fault: 'silence' });

@@ -74,7 +74,7 @@ describe('cash in and out', () => {
      * Returns what the till says. If the till asks about an equal movement, the cashier counts the listed
      * times and so knows whether this movement is already booked.
      */
-    const submitCashOperation = async (amount: number, mode: string, meant: number) => {
+    const submitCashOperation = async (amount: number, mode: string, expectedCount: number) => {
       if (!(await till.openWindows()).length) {
         await till.run('openCashOpsModal()');
         await till.page.click('.pos-chip-btn >> text=Размен');
@@ -87,7 +87,7 @@ describe('cash in and out', () => {
       expect(question).toMatch(
         new RegExp(`^Внесение ${amount} ₸ уже записано: [\\d:, ]+\\. Записать ещё одно\\?$`),
       );
-      const isBooked = question.match(/\d\d:\d\d/g)!.length === meant;
+      const isBooked = question.match(/\d\d:\d\d/g)!.length === expectedCount;
       await till.pass(700);
       await till.page.click(`#terminalConfirmButtons >> text=${isBooked ? 'Отмена' : 'Записать ещё одно'}`);
       await till.until('!isCashMoving()', 300);

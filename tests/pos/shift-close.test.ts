@@ -386,17 +386,17 @@ test.each([
   'stuck records do not prevent the closing of the shift, but a notice names them: a sale %s',
   async (_, soldAgo, openedAgo) => {
     const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
-    const refusedRecord = {
+    const stuckRecord = {
       rejected_for_good: true,
       reject_reason: 'HTTP 500',
       created_at: '2100-01-01T10:00:00',
     };
-    const earlier = { ...refusedRecord, total: 7, created_at: '2001-01-01T10:00:00' };
-    const before = { ...refusedRecord, total: 1000, created_at: hoursAgo(soldAgo) };
-    const sales = [{ ...refusedRecord, total: 480 }, before, earlier];
+    const earlier = { ...stuckRecord, total: 7, created_at: '2001-01-01T10:00:00' };
+    const before = { ...stuckRecord, total: 1000, created_at: hoursAgo(soldAgo) };
+    const sales = [{ ...stuckRecord, total: 480 }, before, earlier];
     const refunds = [
-      { ...refusedRecord, total: 200 },
-      { ...refusedRecord, total: 7, synced: 1 },
+      { ...stuckRecord, total: 200 },
+      { ...stuckRecord, total: 7, synced: 1 },
     ];
     const till = await tills.open({
       desktop: true,

@@ -24,7 +24,7 @@ export interface ShiftTillOptions {
  * A host with the methods that the shift scripts call. It notes each call in `calls`. `hostAnswers` replaces
  * an answer.
  */
-const fakeHost = `{
+const fakeHostScript = `{
   const shift = { uid: 'U1', server_shift_id: null, owner_cashier_id: 1, owner_name: 'Айгерим', opened_at: null,
     cash_register_id: 1 };
   window.hostAnswers = {
@@ -46,7 +46,7 @@ const fakeHost = `{
 }`;
 
 /** Notes the text of each notice in `said`, because notices disappear after some seconds. */
-const notes = `
+const recordNoticesScript = `
   window.calls = [];
   window.spied = [];
   window.said = [];
@@ -119,7 +119,7 @@ export async function startShiftTills(): Promise<
   const browser: Browser = await launchBrowser();
   let last: ShiftTill | undefined;
 
-  async function clear(): Promise<void> {
+  async function closeLastTill(): Promise<void> {
     for (const earlier of browser.contexts()) await earlier.close();
     const closed = last;
     last = undefined;
@@ -135,7 +135,7 @@ export async function startShiftTills(): Promise<
   return {
     throwPageErrors: () => throwErrorsOf(last),
     async open({ desktop = false, settings, before, host = {}, script, size } = {}) {
-      await clear();
+      await closeLastTill();
       const shop = await createShop({ settings });
       const cashier = createClient(shop);
       const session = await cashier.signIn();
@@ -148,8 +148,8 @@ export async function startShiftTills(): Promise<
       last = till;
       till.page.on('pageerror', (error) => till.errors.push(error.message));
       await watchAnswers(till.page);
-      await till.page.addInitScript(notes);
-      if (desktop) await till.page.addInitScript(fakeHost);
+      await till.page.addInitScript(recordNoticesScript);
+      if (desktop) await till.page.addInitScript(fakeHostScript);
       for (const [name, answer] of desktop ? Object.entries(host) : []) {
         await till.page.exposeFunction(`host_${name}`, answer);
         await till.page.addInitScript(`DesktopBridge.${name} = (...args) => host_${name}(...args)`);
@@ -159,7 +159,7 @@ export async function startShiftTills(): Promise<
       return till;
     },
     async stop() {
-      await clear();
+      await closeLastTill();
       await browser.close();
     },
   };

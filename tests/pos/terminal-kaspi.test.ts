@@ -149,21 +149,21 @@ describe('goods that are scanned while a card is awaited', () => {
     const till = await startPayment();
     await till.see(WAITING_TEXT);
     const markCode = (serial: string) => `010${MILK_BARCODE}21${serial}93abcd`;
-    const hisLines = {
+    const paidLines = {
       bag: { barcode: '2710012', quantity: 1.25 },
       pack: { barcode: MILK_BARCODE, mark_code: markCode('kkkkkkkk') },
     };
-    const codes: [keyof typeof hisLines, code: string, isHis: boolean][] = [
+    const codes: [keyof typeof paidLines, code: string, isPaid: boolean][] = [
       ['bag', '2710012012502', true],
       ['bag', '2710012008000', false],
       ['pack', `010${MILK_BARCODE}21kkkkkkkk\u001d93abcd`, true],
       ['pack', MILK_BARCODE, true],
       ['pack', markCode('mmmmmmmm'), false],
     ];
-    for (const [line, code, isHis] of codes) {
-      await till.run(`Object.assign(cart[0], ${JSON.stringify(hisLines[line])})`);
+    for (const [line, code, isPaid] of codes) {
+      await till.run(`Object.assign(cart[0], ${JSON.stringify(paidLines[line])})`);
       await scanByCable(till, code);
-      expect([code, (await till.toasts()).includes(INCOMPLETE_NOTICE)]).toEqual([code, isHis]);
+      expect([code, (await till.toasts()).includes(INCOMPLETE_NOTICE)]).toEqual([code, isPaid]);
       await till.run(`endToasts('paid')`);
     }
     // The customer takes a long time to pay, and each refusal is shown for a minute.

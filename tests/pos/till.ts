@@ -34,7 +34,7 @@ export interface TillOptions {
 }
 
 const origin = 'http://shop.test';
-const usualHost = {
+const defaultHostAnswers = {
   getOnlineStatus: { online: true },
   getAllUnsyncedCounts: { sales: 0, refunds: 0, debt_payments: 0, total: 0 },
   getSelectedCashier: { id: 7, display_name: 'Айгерим Сулейменова', username: 'aigerim' },
@@ -175,29 +175,29 @@ export async function startTills(): Promise<{
   return {
     async open(edition, options = {}) {
       for (const earlier of browser.contexts()) await earlier.close();
-      return open(browser, edition, options);
+      return openPage(browser, edition, options);
     },
     stop: () => browser.close(),
   };
 }
 
-async function open(browser: Browser, edition: Edition, options: TillOptions): Promise<Till> {
+async function openPage(browser: Browser, edition: Edition, options: TillOptions): Promise<Till> {
   const context = await browser.newContext({ viewport: options.size ?? { width: 1024, height: 768 } });
   const page = await context.newPage();
   const till = new Till(page);
   page.on('pageerror', (error) => till.errors.push(error.message));
   await watchAnswers(page);
   await page.addInitScript('window.calls = []; window.heard = {}; window.spied = [];');
-  if (edition !== 'browser') await page.addInitScript(fakeHost(options));
+  if (edition !== 'browser') await page.addInitScript(fakeHostScript(options));
   if (options.before) await page.addInitScript(options.before);
 
-  if (edition !== 'offline') await serve(till, options);
+  if (edition !== 'offline') await answerPageRequests(till, options);
   const url = edition === 'offline' ? `file://${join(BUILT_IN_PAGES, 'pos_offline.html')}` : `${origin}/pos`;
   await openInOwnTime(page, url, Date.parse(options.time ?? '2026-12-21T14:05:00'), 5000);
   return till;
 }
 
-function fakeHost({ host = {}, without = [] }: TillOptions): string {
+function fakeHostScript({ host = {}, without = [] }: TillOptions): string {
   const methods = Object.entries(requests)
     .map(([name, how]) => pathOf(name, how as { path?: string }, false))
     .filter((path) => !without.includes(path));
@@ -205,7 +205,7 @@ function fakeHost({ host = {}, without = [] }: TillOptions): string {
     .map(([name, how]) => [name, pathOf(name, how as { path?: string }, true)])
     .filter(([, path]) => !without.includes(path!));
   return `{
-    const answers = (window.hostAnswers = ${JSON.stringify({ ...usualHost, ...host })});
+    const answers = (window.hostAnswers = ${JSON.stringify({ ...defaultHostAnswers, ...host })});
     const bridge = {};
     window.DesktopBridge = watchHost(bridge);
     const put = (path, method) => {
@@ -226,7 +226,7 @@ function fakeHost({ host = {}, without = [] }: TillOptions): string {
   }`;
 }
 
-async function serve(till: Till, { server = {}, data = {} }: TillOptions): Promise<void> {
+async function answerPageRequests(till: Till, { server = {}, data = {} }: TillOptions): Promise<void> {
   const constants = {
     storeSettings: {},
     currentUser: { id: 7, username: 'aigerim', full_name: 'Айгерим', display_name: 'Айгерим' },

@@ -4,12 +4,12 @@ import { startShiftTills } from './shift-till.ts';
 import { startTills } from './till.ts';
 
 /** Opens pages with a fake host and a fake server. */
-export const useTills = () => forTheFile(startTills);
+export const useTills = () => shareBrowserInFile(startTills);
 
 /** Opens the POS page of a practice shop. Each page gets a new shop. */
-export const useShiftTills = () => forTheFile(startShiftTills);
+export const useShiftTills = () => shareBrowserInFile(startShiftTills);
 
-function forTheFile<Asked extends unknown[], Opened>(
+function shareBrowserInFile<Asked extends unknown[], Opened>(
   start: () => Promise<{ open(...asked: Asked): Opened; throwPageErrors?(): void; stop(): Promise<void> }>,
 ): { open(...asked: Asked): Opened } {
   let tills: Awaited<ReturnType<typeof start>>;

@@ -26,7 +26,7 @@ const windowScripts: Record<string, string | string[]> = {
   'a price': 'openChangePriceModal(0)',
   'a discount': 'openItemDiscountModal(0)',
   'cash in and out': 'await openCashOpsModal()',
-  'the held receipts': 'await openPendingModal()',
+  'the parked receipts': 'await openPendingModal()',
   'a repayment': 'await openDebtPaymentModal()',
   'the history': 'await showHistoryModal()',
   'a receipt': saleCardScript(1),

@@ -32,17 +32,17 @@ test('customers pay on both practice terminals, and a till that is killed meanwh
 }, async () => {
   const counterPage = await browser.newPage();
   await counterPage.goto(workplace.counter.url);
-  const pressTerminalKey = (bank: string, key: string) =>
-    counterPage.locator(`[data-device="${bank}"]`).getByText(key).click();
+  const pressTerminalButton = (bank: string, button: string) =>
+    counterPage.locator(`[data-device="${bank}"]`).getByText(button).click();
   await workplace.cashier.pair(workplace.shop);
   await workplace.cashier.signIn();
 
   await payOnTerminal('Kaspi POS');
-  await pressTerminalKey('kaspi', 'По QR');
+  await pressTerminalButton('kaspi', 'По QR');
   await workplace.counter.printer.paper(1);
   await counterPage.getByLabel('Состояние терминала Halyk').selectOption('Теряет ответ');
   await payOnTerminal('Halyk POS');
-  await pressTerminalKey('halyk', 'Картой');
+  await pressTerminalButton('halyk', 'Картой');
   await workplace.counter.printer.paper(2);
   const numbers = workplace.shop.db
     .prepare(`SELECT sent ->> 'terminal_transaction_id' AS number, total AS amount FROM sales`)
@@ -56,7 +56,7 @@ test('customers pay on both practice terminals, and a till that is killed meanwh
   // The host answers requests in order. So after this answer, it has stored the note of the payment.
   await workplace.page.evaluate(`DesktopBridge.getTerminalNotes('open')`);
   await workplace.till.kill();
-  await pressTerminalKey('kaspi', 'Картой');
+  await pressTerminalButton('kaspi', 'Картой');
   await workplace.start();
   await workplace.cashier.signIn();
   await payOnTerminal('Kaspi POS');

@@ -133,12 +133,12 @@ export function cashierAt(page: Page) {
      */
     async correctRepayment(
       id: number,
-      key: 'Отменить' | 'Исправить оплату',
+      button: 'Отменить' | 'Исправить оплату',
       ...choices: string[]
     ): Promise<void> {
       await page.getByRole('button', { name: 'История', exact: true }).click();
       await page.locator(`[data-dp-id="${id}"]`).click();
-      await page.locator('#historyDetails').getByRole('button', { name: key, exact: true }).click();
+      await page.locator('#historyDetails').getByRole('button', { name: button, exact: true }).click();
       for (const name of [...choices, 'Готово'])
         await page.locator('#debtCancelModal').getByRole('button', { name }).click();
       await page.keyboard.press('Escape');

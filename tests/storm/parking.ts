@@ -49,7 +49,7 @@ export function startParking(till: Child, shopUrl: string, session: string) {
       deletePendingReceiptOffline: hostRequest('delete-pending-receipt-offline'),
       markPendingConsumedOffline: hostRequest('mark-pending-consumed-offline'),
     },
-    ask: (path, question) => sendRequest(shopUrl + path, session, question),
+    ask: (path, options) => sendRequest(shopUrl + path, session, options),
     track() {},
   });
   /** By customer: how often the customer has got the goods. */

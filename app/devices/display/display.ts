@@ -34,7 +34,7 @@ export function addDisplay(
   const savedSettings = () => displayConfig(config.load());
   const applyCustomerDisplaySettings = () => driver.applySettings(savedSettings());
 
-  async function findMissingDriver(): Promise<DisplayAnswer | undefined> {
+  async function missingDriverAnswer(): Promise<DisplayAnswer | undefined> {
     const error = await driver.load();
     return error ? { ok: false, error: BUILD_HINT, load_error: error } : undefined;
   }
@@ -57,7 +57,7 @@ export function addDisplay(
     'customer-display:save-config': async (payload) => {
       const saveError = saveChoice(payload ?? {});
       const settings = savedSettings();
-      const missingDriver = settings.enabled ? await findMissingDriver() : undefined;
+      const missingDriver = settings.enabled ? await missingDriverAnswer() : undefined;
       // Apply the settings even if nothing was saved: a test of the display may have left another port open.
       const applied = missingDriver ?? explainPortError(await applyCustomerDisplaySettings(), settings.port);
       await onPortFreed();
@@ -74,7 +74,7 @@ export function addDisplay(
       const portConflict = describePortConflict('display', port, config.load());
       if (portConflict) return { ok: false, error: portConflict };
       const opened =
-        (await findMissingDriver()) ??
+        (await missingDriverAnswer()) ??
         explainPortError(await driver.applySettings({ enabled: true, port }), port);
       return opened.ok ? driver.test() : opened;
     },

@@ -54,9 +54,9 @@ function writeBlock(doc: Doc, block: UnknownRecord): void {
   else if (t === 'barcode' && v) doc.raw(centredCode(barcode(v, { type: block.type })));
 }
 
-function writeWithBold(doc: Doc, isBold: unknown, print: () => void): void {
+function writeWithBold(doc: Doc, isBold: unknown, write: () => void): void {
   if (isBold) doc.raw(CMD.bold(true));
-  print();
+  write();
   if (isBold) doc.raw(CMD.bold(false));
 }
 

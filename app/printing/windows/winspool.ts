@@ -55,14 +55,14 @@ export function readRecords<Row>(
   }
 }
 
-export const readPrinters = <Row>(where: number, level: number, type: Struct) =>
-  readRecords<Row>('LIST_FAILED', type, (...list) => enumPrinters(where, null, level, ...list));
+export const readPrinters = <Row>(flags: number, level: number, type: Struct) =>
+  readRecords<Row>('LIST_FAILED', type, (...list) => enumPrinters(flags, null, level, ...list));
 
 const PRINTER_INFO_4 = koffi.struct({ name: 'str16', server: 'str16', attributes: 'uint32' });
 
 /** Reads the names from the registry only, so it does not wait for other computers. */
-export const printerNames = (where: number) =>
-  readPrinters<{ name: string }>(where, 4, PRINTER_INFO_4).map(({ name }) => name);
+export const printerNames = (flags: number) =>
+  readPrinters<{ name: string }>(flags, 4, PRINTER_INFO_4).map(({ name }) => name);
 
 export function defaultPrinter(): string {
   const name = Buffer.alloc(2048);

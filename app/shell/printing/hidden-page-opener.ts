@@ -6,7 +6,7 @@ import { type HiddenPage, openHiddenPage } from './hidden-page.ts';
  * The first browser version with hidden pages. An older browser does not refuse them, but
  * opens a new window above the till.
  */
-const HIDES_PAGES_FROM = 138;
+const FIRST_HIDDEN_PAGE_VERSION = 138;
 
 /** Starts a browser without a window. It ends when its pipe closes, so it never outlives the till. */
 export const startHeadlessBrowser = (profile: string): Browser =>
@@ -16,7 +16,7 @@ export const startHeadlessBrowser = (profile: string): Browser =>
 export function createHiddenPageOpener(
   getTillTools: () => DevTools | undefined,
   startSecondBrowser: () => Browser,
-  hidesPagesFrom = HIDES_PAGES_FROM,
+  firstHiddenPageVersion = FIRST_HIDDEN_PAGE_VERSION,
 ) {
   let secondBrowser: Browser | undefined;
   const forgetSecondBrowser = () => {
@@ -27,7 +27,7 @@ export function createHiddenPageOpener(
     const tools = getTillTools();
     if (!tools) throw new Error('Окно кассы не открыто');
     const { product } = await tools.send('Browser.getVersion');
-    if (Number(/\/(\d+)/.exec(product)?.[1]) >= hidesPagesFrom) return openHiddenPage(tools);
+    if (Number(/\/(\d+)/.exec(product)?.[1]) >= firstHiddenPageVersion) return openHiddenPage(tools);
     if (!secondBrowser) {
       secondBrowser = startSecondBrowser();
       secondBrowser.process.on('exit', forgetSecondBrowser).on('error', forgetSecondBrowser);

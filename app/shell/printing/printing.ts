@@ -33,11 +33,11 @@ export interface ShellPrinting {
   printDocument(job: DocumentJob): Promise<void>;
 }
 
-function limitTime<Result>(ms: number, late: string, work: (signal: AbortSignal) => Promise<Result>) {
+function limitTime<Result>(ms: number, timeoutText: string, work: (signal: AbortSignal) => Promise<Result>) {
   return new Promise<Result>((resolve, reject) => {
     const deadline = new AbortController();
     const timer = setTimeout(() => {
-      reject(new Error(late));
+      reject(new Error(timeoutText));
       deadline.abort();
     }, ms);
     work(deadline.signal)

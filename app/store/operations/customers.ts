@@ -20,14 +20,14 @@ export function syncCustomers(
     const unsent = unsentBalanceChanges(db, 'customer');
     const debtOf = ({ id, current_debt }: Customer) => {
       const debt = (Number(current_debt) || 0) + (unsent.get(id) ?? 0);
-      const doubt = unanswered.get(id);
-      const localDebt = doubt && getCustomerById(db, id)?.current_debt;
+      const unansweredChange = unanswered.get(id);
+      const localDebt = unansweredChange && getCustomerById(db, id)?.current_debt;
       // The server's list may already include the unanswered sales and repayments, so `debt` may count them
       // twice. `localDebt` counts each of them once, but it lacks what was sold and repaid at other tills. So
       // use `localDebt`, but only within the limits that the server's list allows.
       return localDebt === undefined
         ? debt
-        : Math.min(Math.max(localDebt, debt - doubt!.sold), debt + doubt!.repaid);
+        : Math.min(Math.max(localDebt, debt - unansweredChange!.sold), debt + unansweredChange!.repaid);
     };
     const entries = customers.map((customer) => ({
       id: customer.id,

@@ -76,13 +76,14 @@ function toMemberEntry(member: LoyaltyMember): ListEntry {
 
 /** Searches by phone, name or card code. An empty query matches all members. */
 export function searchLoyaltyMembers(db: Store, query: string, limit = 30): LoyaltyMember[] {
-  const search = (words: string[]) => searchList<LoyaltyMember>(db, currentMemberList(db), words, limit);
+  const searchMembers = (words: string[]) =>
+    searchList<LoyaltyMember>(db, currentMemberList(db), words, limit);
   const digits = phoneDigits(query);
-  if (!digits) return search(searchWordsOf(query));
+  if (!digits) return searchMembers(searchWordsOf(query));
   // The digits are searched as one number. Single groups, such as "701" and "23", also occur in other
   // people's numbers.
-  const found = search([digits]);
-  return found.length > 0 ? found : search([query.trim()]);
+  const found = searchMembers([digits]);
+  return found.length > 0 ? found : searchMembers([query.trim()]);
 }
 
 /** Finds a member by the card code or by the last ten digits of the phone number. */

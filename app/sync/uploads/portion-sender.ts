@@ -49,7 +49,7 @@ export function createPortionSender<Row extends QueuedRecord>(
 ): (rows: Row[]) => Promise<SyncResult> {
   return async (rows) => {
     const sum: SyncResult = { success: true, synced: 0, errors: 0 };
-    const add = ({ synced = 0, errors = 0, errorDetails }: Partial<SyncResult>) => {
+    const addToSum = ({ synced = 0, errors = 0, errorDetails }: Partial<SyncResult>) => {
       sum.synced! += synced;
       sum.errors! += errors;
       if (errorDetails) sum.errorDetails = [...(sum.errorDetails ?? []), ...errorDetails];
@@ -68,7 +68,7 @@ export function createPortionSender<Row extends QueuedRecord>(
       const portion = portions.shift()!;
       try {
         const { unbooked = [], ...result } = await send(portion);
-        add(result);
+        addToSum(result);
         allUnbooked.push(...unbooked);
         hasBookedAny ||= unbooked.length < portion.length;
       } catch (error) {
@@ -78,7 +78,7 @@ export function createPortionSender<Row extends QueuedRecord>(
         else {
           const [row] = portion as [Row];
           allUnbooked.push({ row, reason: error.message });
-          add({ errors: 1, errorDetails: [{ local_id: row.local_id, error: error.message }] });
+          addToSum({ errors: 1, errorDetails: [{ local_id: row.local_id, error: error.message }] });
         }
         failures++;
         if (failures >= (hasBookedAny ? MAX_FAILURES : MAX_FAILURES_WITHOUT_SUCCESS)) break;

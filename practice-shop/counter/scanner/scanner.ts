@@ -64,11 +64,11 @@ export function createScanner(comPorts: ComPorts, db: DatabaseSync) {
   }
 
   function scannerView(): string {
-    const keys = counterProducts.map(
+    const productButtons = counterProducts.map(
       ({ label }, at) =>
         `<button type="button" class="key" data-act="scan" value="${at}"${plug.cable() ? '' : ' disabled'}>${escapeHtml(label)}</button>`,
     );
-    return `<h2>Сканер</h2><div class="goods">${keys.join('')}${plug.view('Кабель сканера')}</div>`;
+    return `<h2>Сканер</h2><div class="goods">${productButtons.join('')}${plug.view('Кабель сканера')}</div>`;
   }
 
   const device: Device = {

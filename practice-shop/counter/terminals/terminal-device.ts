@@ -7,7 +7,7 @@ import type { TerminalPort } from './terminal-port.ts';
 
 const SLOW_ANSWER_MS = 4000;
 
-const customerKeys = {
+const customerButtons = {
   card: 'Картой',
   qr: 'По QR',
   decline: 'Отказ банка',
@@ -36,7 +36,7 @@ function terminalView(bank: string, operations: TerminalOperations, trouble: Ter
   const screen = deal
     ? `<small>${deal.kind === 'refund' ? 'Возврат' : 'К оплате'}</small><b>${formatNumber(deal.amount)} ₸</b>`
     : `<small>${lastEntry ? `Последняя: ${signedAmount(lastEntry)}` : 'Ждёт кассу'}</small><span>Операций ${operations.ledger.length}, итого ${formatNumber(total)} ₸</span>`;
-  const buttons = Object.entries(customerKeys).map(
+  const buttons = Object.entries(customerButtons).map(
     ([act, name]) =>
       `<button type="button" class="key" data-act="key" value="${act}"${deal ? '' : ' disabled'}>${name}</button>`,
   );
@@ -86,7 +86,7 @@ export function createTerminalDevice(
     styles: new URL('terminal.css', import.meta.url),
     actions: {
       key(act) {
-        if (!Object.hasOwn(customerKeys, act)) refuse(400, 'Такой клавиши нет');
+        if (!Object.hasOwn(customerButtons, act)) refuse(400, 'Такой клавиши нет');
         operations.act(trouble === 'bank-silent' && act !== 'cancel' ? 'bank-silent' : (act as CustomerAct));
       },
       trouble(name) {

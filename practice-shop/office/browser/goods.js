@@ -2,13 +2,13 @@ import { showList } from './list.js';
 import { openNewProduct } from './new-product.js';
 import { postJson } from './requests.js';
 
-const deleteKey = document.getElementById('delete-products');
+const deleteButton = document.getElementById('delete-products');
 
 window.onSelectionChange = () => {
   const chosenCount = getSelectedIds('.row-check').length;
   const all = document.getElementById('check-all');
   if (all) all.checked = chosenCount === document.querySelectorAll('.row-check').length;
-  deleteKey.disabled = !chosenCount;
+  deleteButton.disabled = !chosenCount;
   document.getElementById('selected-count').textContent = chosenCount ? `(${chosenCount})` : '';
 };
 
@@ -25,5 +25,5 @@ async function deleteSelected() {
   showList();
 }
 
-deleteKey.addEventListener('click', deleteSelected);
+deleteButton.addEventListener('click', deleteSelected);
 document.getElementById('new-product').addEventListener('click', openNewProduct);

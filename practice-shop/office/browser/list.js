@@ -71,7 +71,7 @@ for (const filter of filters) {
   });
 }
 list.addEventListener('click', ({ target }) => {
-  const key = target.closest('[data-page]');
-  if (key) showList(key.dataset.page ? { page: key.dataset.page } : {});
+  const pageButton = target.closest('[data-page]');
+  if (pageButton) showList(pageButton.dataset.page ? { page: pageButton.dataset.page } : {});
 });
 showFilterChips();

@@ -20,15 +20,15 @@ function showFormError(error) {
 
 async function saveProduct() {
   const savedForm = productForm();
-  const key = savedForm.elements['save-product'];
-  if (key.disabled) return;
+  const saveButton = savedForm.elements['save-product'];
+  if (saveButton.disabled) return;
   // Also save a code that was typed without pressing Enter.
   addModalCode(savedForm.elements.code_entry.value);
   savedForm.elements.code_entry.value = '';
 
-  showButtonLoader(key, 'Сохраняем');
+  showButtonLoader(saveButton, 'Сохраняем');
   const answer = await postJson('/api/products', Object.fromEntries(new FormData(savedForm)));
-  hideButtonLoader(key);
+  hideButtonLoader(saveButton);
   if (answer.success) {
     if (savedForm.isConnected) closeAddProductModal();
     showToast(`Товар создан: ${answer.name}`, 'success');

@@ -35,7 +35,7 @@ export interface Reply<Fields = object> {
   signedOut: boolean;
 }
 
-export type AskServer = <Fields = object>(path: string, question?: RequestOptions) => Promise<Reply<Fields>>;
+export type AskServer = <Fields = object>(path: string, options?: RequestOptions) => Promise<Reply<Fields>>;
 
 /**
  * True if the till can't know what the server did. With a status of 500 or more, an answer counts only if it

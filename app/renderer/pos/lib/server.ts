@@ -39,10 +39,10 @@ export async function askServer<Fields = object>(
  */
 export async function sendMoneyRequest<Fields>(
   path: string,
-  question: RequestOptions,
+  options: RequestOptions,
 ): Promise<Reply<Fields>> {
-  const reply = await askServer<Fields>(path, question);
-  return reply.status >= 500 && !reply.failure ? askServer<Fields>(path, question) : reply;
+  const reply = await askServer<Fields>(path, options);
+  return reply.status >= 500 && !reply.failure ? askServer<Fields>(path, options) : reply;
 }
 
 function readReply<Fields>({ ok, status, redirected, url }: Response, text: string): Reply<Fields> {

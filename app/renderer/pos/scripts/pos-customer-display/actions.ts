@@ -66,11 +66,11 @@ export async function testCustomerDisplayFromModal(): Promise<void> {
 
 export async function clearCustomerDisplayFromModal(): Promise<void> {
   await runExclusively('⏳ Очищаю...', async (host) => {
-    const unsent = await host.clear();
-    if (unsent?.ok !== false) showStatus('Дисплей очищен (прошивка покажет 0.00)', 'success');
+    const answer = await host.clear();
+    if (answer?.ok !== false) showStatus('Дисплей очищен (прошивка покажет 0.00)', 'success');
     else
       showStatus(
-        `Дисплей не очищен: ${unsent.error ?? 'порт не открыт'}. Проверьте кабель и нажмите «Тест».`,
+        `Дисплей не очищен: ${answer.error ?? 'порт не открыт'}. Проверьте кабель и нажмите «Тест».`,
         'error',
       );
     return '';

@@ -9,7 +9,7 @@ import { defineWindow } from '../pos-keys/index.ts';
 import { type DeliveryOrder, fetchOrder, isOrderPaid } from './order.ts';
 import { findListedOrder } from './order-list.ts';
 import { runStep } from './order-steps.ts';
-import { findRefundOfOrder } from './payment/order-receipt.ts';
+import { findRefundOfOrder } from './payment/order-sale.ts';
 import { refuseWhilePaying } from './payment/running-payments.ts';
 
 const RETURN_MONEY_TEXT = 'Деньги клиенту нужно вернуть отдельно.';

@@ -19,9 +19,9 @@ export const isOrderPaid = (order?: DeliveryOrder | null) => order?.payment_stat
 
 export function askDeliveryServer<Fields = object>(
   path: string,
-  question?: RequestOptions,
+  options?: RequestOptions,
 ): Promise<Reply<Fields>> {
-  return askServer<Fields>(`/api/pos/delivery/${path}`, { timeoutMs: ANSWER_TIMEOUT_MS, ...question });
+  return askServer<Fields>(`/api/pos/delivery/${path}`, { timeoutMs: ANSWER_TIMEOUT_MS, ...options });
 }
 
 export function showReplyError(reply: Reply, defaultText = 'Ошибка'): void {

@@ -20,7 +20,7 @@ import {
 } from '../pos-cart/index.ts';
 import { calcItemSum, endToasts, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { _parseDiscountPct, typePercent } from './percent.ts';
+import { _parseDiscountPct, applyPercentKey } from './percent.ts';
 
 export { _parseDiscountPct } from './percent.ts';
 
@@ -108,7 +108,7 @@ export function discountNumpadPress(key: string, kind: DiscountKind): void {
   const id = `${kind}DiscountInput`;
   const before = continueOrRestartNumber(id, discountField(kind)?.value ?? '', key);
   if (_parseDiscountPct(before + key) > percentLimit()) setNumberOrigin(id, 'most');
-  fillDiscountField(kind, typePercent(before, key, percentLimit()));
+  fillDiscountField(kind, applyPercentKey(before, key, percentLimit()));
 }
 
 export function discountNumpadClear(kind: DiscountKind): void {
@@ -126,7 +126,7 @@ function typedPercent(kind: DiscountKind): number {
  * Enter closes the window before the cashier can read its hint. If 150 was typed instead of 15, the discount
  * became the highest allowed one, so a notice says so.
  */
-function confirmPercent(kind: DiscountKind): number {
+function readPercentWithNotice(kind: DiscountKind): number {
   const percent = typedPercent(kind);
   if (numberOriginOf(`${kind}DiscountInput`) === 'most')
     showToast(`Записана скидка ${percent}%: больше нельзя`, 'warning');
@@ -167,7 +167,7 @@ function showDiscountPreview(kind: DiscountKind, lines: CartLine[]): void {
 export function applyCartDiscount(): void {
   if (!discountField('cart')) return;
   // If the goods were parked while the window was open, they don't need their discount any more.
-  cartDiscountPercent = hadGoodsAtOpening && cart.length === 0 ? 0 : confirmPercent('cart');
+  cartDiscountPercent = hadGoodsAtOpening && cart.length === 0 ? 0 : readPercentWithNotice('cart');
   closeCartDiscountModal();
   // The discount is shown where the previous customer's change is, so remove the change.
   if (cart.length === 0 && cartDiscountPercent > 0) forgetLastSale();
@@ -180,7 +180,7 @@ export function applyItemDiscount(): void {
   if (!discountedLine || !discountField('item')) return;
   // The line may have left with a parked receipt. Then the next customer's goods must not get its discount.
   if (cart.includes(discountedLine)) {
-    const percent = confirmPercent('item');
+    const percent = readPercentWithNotice('item');
     if (percent > 0) itemDiscounts[discountIdOf(discountedLine)] = percent;
     else delete itemDiscounts[discountIdOf(discountedLine)];
     showLineTotalToCustomer(discountedLine);

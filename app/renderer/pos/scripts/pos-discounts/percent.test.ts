@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { _parseDiscountPct, typePercent } from './percent.ts';
+import { _parseDiscountPct, applyPercentKey } from './percent.ts';
 
 test.each([
   ['8,18', 8.18],
@@ -18,5 +18,5 @@ test.each([
   ['8..1', 100, '8.1'],
   ['1000', 100, '100'],
 ])('the keys %s with a limit of %d make "%s"', (keys, limit, text) => {
-  expect([...keys].reduce((typed, key) => typePercent(typed, key, limit), '')).toBe(text);
+  expect([...keys].reduce((typed, key) => applyPercentKey(typed, key, limit), '')).toBe(text);
 });

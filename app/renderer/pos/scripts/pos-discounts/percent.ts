@@ -10,7 +10,7 @@ export function _parseDiscountPct(raw: unknown): number {
  * The text of a percent after a number button was pressed: at most 100, with at most two decimals, and never
  * above the shop's limit.
  */
-export function typePercent(text: string, key: string, limit: number): string {
+export function applyPercentKey(text: string, key: string, limit: number): string {
   const [whole = '', decimals] = text.split('.');
   if (key === '.') return decimals === undefined ? `${text || '0'}.` : text;
   if (decimals === undefined ? whole.length >= 3 : decimals.length >= 2) return text;

@@ -8,7 +8,7 @@ export {
   showDebtPaymentDetails,
   showOfflineSaleDetails,
   showSaleDetails,
-} from './card/open-card.ts';
+} from './card/open-details.ts';
 export {
   historyBackToShift,
   historyDateNext,

@@ -1,7 +1,7 @@
 import { makeElement } from '../../../lib/elements.ts';
 import { amountOrZero, tengeNodes } from '../../lib/amounts.ts';
 import { formatDateTime, formatNumber } from '../../lib/format.ts';
-import { showDebtPaymentDetails, showOfflineSaleDetails, showSaleDetails } from './card/open-card.ts';
+import { showDebtPaymentDetails, showOfflineSaleDetails, showSaleDetails } from './card/open-details.ts';
 import type { HistoryRow } from './records.ts';
 import { getPaymentIcon } from './texts.ts';
 

@@ -3,7 +3,7 @@ import { makeElement } from '../../../lib/elements.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
 import { setOnlineStatus } from '../pos-core/index.ts';
-import { hideCard } from './card/open-card.ts';
+import { hideDetails } from './card/open-details.ts';
 import { hideListFooter, updateHistoryPagination, updateHistorySummary } from './list-footer.ts';
 import {
   type ListRequest,
@@ -20,7 +20,7 @@ const startListLoad = createLatestTracker();
 export async function loadSalesHistory(page = 1): Promise<void> {
   const isLatestLoad = startListLoad();
   const request = { page, day: historySelectedDate, query: historySearchQuery };
-  hideCard();
+  hideDetails();
   const view =
     isDesktop() && !isOnline
       ? await loadLocalView(request).catch(emptyViewOnError('Ошибка загрузки локальной истории'))

@@ -4,7 +4,7 @@ import { dropFocus } from '../../lib/focus.ts';
 import { showWindow } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { cancelCardLoad, hideCard } from './card/open-card.ts';
+import { cancelDetailsLoad, hideDetails } from './card/open-details.ts';
 import { _historyUpdateDateUI } from './date-bar.ts';
 import { updateHistoryPagination, updateHistorySummary } from './list-footer.ts';
 import { loadSalesHistory } from './load-list.ts';
@@ -35,14 +35,14 @@ export async function showHistoryModal(): Promise<void> {
 
 export function closeHistoryModal(): void {
   endSearchInput();
-  cancelCardLoad();
+  cancelDetailsLoad();
   dropFocus();
   showWindow('historyModal', false);
   focusSearchInput();
 }
 
 export function hideHistoryDetails(): void {
-  hideCard();
+  hideDetails();
   currentDebtPaymentData = null;
   showDateAndSearchBars();
   updateHistoryPagination();

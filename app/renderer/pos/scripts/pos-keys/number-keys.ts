@@ -200,10 +200,10 @@ function passOnScan(run: KeyRun, now: number): void {
 }
 
 function createNumberRestore(number: NumberField): () => void {
-  const [text, own] = [fieldAmountText(number.field), numberOriginOf(number.field)];
+  const [text, origin] = [fieldAmountText(number.field), numberOriginOf(number.field)];
   return () => {
     for (const _ of fieldAmountText(number.field)) number.erase();
     for (const key of text) number.press(key);
-    setNumberOrigin(number.field, own);
+    setNumberOrigin(number.field, origin);
   };
 }

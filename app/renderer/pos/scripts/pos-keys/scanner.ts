@@ -19,7 +19,7 @@ import { scanTargetFor } from './window-registry.ts';
  * In the Kazakh layout the digit row types letters. Fewer or slower keys than this may be the start of a
  * word.
  */
-const DIGIT_ROW_LIMITS = { shortest: 3, mostMsPerKey: 50, surely: 6 };
+const DIGIT_ROW_LIMITS = { shortest: 3, mostMsPerKey: 50, shortestIfSlow: 6 };
 /**
  * On a page without focus, text that a hand types must be added to the search field. A text shorter than this
  * can't be recognised as a scan. A text of `SURE_CODE_LENGTH` is a scan even if it comes more slowly.
@@ -109,7 +109,7 @@ function typeIntoSearch(field: HTMLInputElement, text: string, triggerEnter: boo
 function readDigitRow(value: string): string {
   const { text, textByKeyPosition, perKey } = keyRun();
   const shortest =
-    perKey <= DIGIT_ROW_LIMITS.mostMsPerKey ? DIGIT_ROW_LIMITS.shortest : DIGIT_ROW_LIMITS.surely;
+    perKey <= DIGIT_ROW_LIMITS.mostMsPerKey ? DIGIT_ROW_LIMITS.shortest : DIGIT_ROW_LIMITS.shortestIfSlow;
   return text === value && text.length >= shortest && /^\d+$/.test(textByKeyPosition)
     ? textByKeyPosition
     : value;

@@ -66,9 +66,9 @@ function handlePress(press: MouseEvent): void {
 function haveLayersChanged(before: Element[], now: Element[]): boolean {
   const isNew = (layer: Element) => layer.matches('.modal-overlay') && !before.includes(layer);
   // Each touch on a tile draws its minus button anew, so the same button may be another element.
-  const isSameKey = (layer: Element) =>
+  const isSameButton = (layer: Element) =>
     now.some((own) => own.closest('button') && own.className === layer.className);
-  return now.some(isNew) || !before.every((layer) => isVisible(layer) || isSameKey(layer));
+  return now.some(isNew) || !before.every((layer) => isVisible(layer) || isSameButton(layer));
 }
 
 function pauseAtSameSpot(earlier: Press, press: MouseEvent): number {

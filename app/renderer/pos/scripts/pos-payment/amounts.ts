@@ -50,8 +50,8 @@ export function applyNumpadKey(text: string, key: string): string {
  * If nothing was typed yet, nobody has made a mistake. Then the line only explains why the receipt can't be
  * paid, and looks less like a warning.
  */
-export function warnOfShortage(short: boolean, received: number): void {
-  setShown('paymentWarning', short);
+export function warnOfShortage(isShort: boolean, received: number): void {
+  setShown('paymentWarning', isShort);
   findById('paymentWarning')?.classList.toggle('untouched', received === 0);
 }
 

@@ -74,9 +74,9 @@ function rememberAmounts(): () => void {
   const marks = { _mixedExact, _mixedNote, _mixedCashManual, _mixedCardManual };
   return () => {
     Object.assign(globalThis, marks);
-    for (const [input, text, own] of texts) {
+    for (const [input, text, origin] of texts) {
       setTypedText(input, text);
-      setNumberOrigin(`${input}Input`, own);
+      setNumberOrigin(`${input}Input`, origin);
     }
     if (paymentMethod === 'cash') updatePaymentDisplay();
     if (paymentMethod !== 'mixed') return;

@@ -44,12 +44,12 @@ export function _mixedRefill(typed?: string): void {
   // A banknote that was too small may be enough now, because bonuses can lower the total. So try it again, as
   // after each digit of the card part.
   const wasShort = _mixedNote !== '' && !_mixedCashManual;
-  const side = inputToFill(wasShort ? 'mixedCard' : typed);
+  const side = chooseInputToFill(wasShort ? 'mixedCard' : typed);
   if (side) fillWithRemainder(side);
   _updateMixedAutoHint();
 }
 
-function inputToFill(typed?: string): MixedInput | null {
+function chooseInputToFill(typed?: string): MixedInput | null {
   if (typed === 'mixedCash') return _mixedCardManual ? null : 'mixedCard';
   if (typed === 'mixedCard') {
     // The cashier has typed the cash part and now types the card part. If both together are less than the

@@ -227,15 +227,15 @@ export function paymentNumpadPress(key: string): void {
   const field = `${input}Input`;
   if (!findById(field)) return;
   // Banknotes and an exact sum were not typed digit by digit. So "Стереть" removes the whole amount.
-  const own = numberOriginOf(field);
-  const isClearedWhole = input === 'received' && key === 'backspace' && /exact|notes/.test(own ?? '');
+  const origin = numberOriginOf(field);
+  const isClearedWhole = input === 'received' && key === 'backspace' && /exact|notes/.test(origin ?? '');
   const typed = applyNumpadKey(
     continueOrRestartNumber(field, typedText(input), key),
     isClearedWhole ? 'clear' : key,
   );
   const text = clearOverlongSum(typed);
   setTypedText(input, text || '0');
-  if (!text || (own === 'taken' && !Number(text))) setNumberOrigin(field, 'taken');
+  if (!text || (origin === 'taken' && !Number(text))) setNumberOrigin(field, 'taken');
   if (input === 'received') {
     updatePaymentDisplay();
     return;
@@ -278,9 +278,9 @@ export function renewExactAmount(): void {
   if (_mixedExact) fillWithRemainder(_mixedExact);
 }
 
-function setReceivedAmount(amount: number, own: NumberOrigin | null): void {
+function setReceivedAmount(amount: number, origin: NumberOrigin | null): void {
   setTypedText('received', String(Math.round(amount)));
-  setNumberOrigin('receivedInput', own);
+  setNumberOrigin('receivedInput', origin);
   updatePaymentDisplay();
 }
 

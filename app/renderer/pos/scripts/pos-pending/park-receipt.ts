@@ -107,7 +107,7 @@ async function parkWithLock(attempt: ParkingAttempt): Promise<void> {
 }
 
 async function parkAttempt(attempt: ParkingAttempt): Promise<void> {
-  const clearReceiptTerms = noteReceiptTerms();
+  const clearDiscountsAndMember = noteDiscountsAndMember();
   const loss = parkingLoss();
   // The server doesn't know a local shift, so it would refuse to park the receipt.
   const onTill = isTillOffline() || (parkedStore.host && _isLocalShiftMode());
@@ -135,7 +135,7 @@ async function parkAttempt(attempt: ParkingAttempt): Promise<void> {
   if (cart.some((line) => attempt.lines.has(line)))
     window.terminalReceiptParked?.(number, attempt.row.client_token, chain_id);
   _pendingDropHeld(attempt);
-  clearReceiptTerms();
+  clearDiscountsAndMember();
   renderCart();
   showReceiptTotalToCustomer();
   _pendingClosePaymentOnCartChange();
@@ -157,7 +157,7 @@ function _pendingDropHeld({ lines }: ParkingAttempt): void {
  * Notes the discounts, the loyalty card and the link to an earlier parked receipt. The returned function
  * removes them, but keeps what the next customer has got meanwhile.
  */
-function noteReceiptTerms(): () => void {
+function noteDiscountsAndMember(): () => void {
   const [percent, products] = [cartDiscountPercent, { ...itemDiscounts }];
   const [member, link] = [window.loyaltyMember, window._restoredPendingNumber];
   return () => {

@@ -19,7 +19,7 @@ export interface ParkingAttempt extends ParkingRequest {
 /**
  * The part of an attempt that is stored with a sale. After a reload, the page gets it back by `adoptHolds`.
  */
-export type KeptParking = Pick<ParkingAttempt, 'signature' | 'row'>;
+export type StoredParkingAttempt = Pick<ParkingAttempt, 'signature' | 'row'>;
 
 const openAttempts = new Set<ParkingAttempt>();
 const attemptsWithLines = (lines: Map<CartLine, number>) =>
@@ -73,12 +73,12 @@ export function _resetHoldIdentity(): void {
  * Returns the attempts to park these lines. They are stored with the sale of these lines, because the page
  * may have to finish this sale after a reload.
  */
-export function unansweredHoldsOf(lines: Map<CartLine, number>): KeptParking[] {
+export function unansweredHoldsOf(lines: Map<CartLine, number>): StoredParkingAttempt[] {
   return attemptsWithLines(lines).map(({ signature, row }) => ({ signature, row }));
 }
 
 /** Takes back the attempts that were stored with a sale before the page was reloaded. */
-export function adoptHolds(holds: KeptParking[], lines: Map<CartLine, number>): void {
+export function adoptHolds(holds: StoredParkingAttempt[], lines: Map<CartLine, number>): void {
   for (const hold of holds) {
     noteLateArrival(parkedStore, hold.row);
     openAttempts.add({ ...hold, lines, runningPresses: 0 });

@@ -39,12 +39,12 @@ export function _printHtmlDocument(
   paperWidth: number,
   { sent = 'Чек отправлен на печать', printerName }: { sent?: string; printerName?: string } = {},
 ): void {
-  printWithoutNotice(html, paperWidth, printerName);
+  printWithoutSuccessNotice(html, paperWidth, printerName);
   if (canHostPrint()) showToast(sent, 'success');
 }
 
 /** Shows a notice only if printing fails. Resolves when the host has answered, and never rejects. */
-export async function printWithoutNotice(
+export async function printWithoutSuccessNotice(
   html: string,
   paperWidth: number,
   printerName = window.printerSettings?.printer_name || '',

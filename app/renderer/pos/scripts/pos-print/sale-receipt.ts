@@ -15,7 +15,7 @@ import {
 } from '../../lib/papers.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
-import { _printHtmlDocument, printDirectlyOrAsPage, printWithoutNotice } from './print-document.ts';
+import { _printHtmlDocument, printDirectlyOrAsPage, printWithoutSuccessNotice } from './print-document.ts';
 import { tryPrintWebkassaReceipt, usesReadyReceipt } from './ready-receipt.ts';
 
 /** Prints a receipt on demand. It returns at once, before the receipt is printed. */
@@ -49,7 +49,7 @@ export async function autoPrintReceipt(sale: PaperSale): Promise<void> {
 }
 
 const _autoPrintReceiptHtml = (sale: PaperSale) =>
-  printWithoutNotice(generateReceiptHtml(sale), _resolvePaperWidth());
+  printWithoutSuccessNotice(generateReceiptHtml(sale), _resolvePaperWidth());
 
 /**
  * The automatic receipt takes the shop's data from the printer settings, and has more empty paper at its end.

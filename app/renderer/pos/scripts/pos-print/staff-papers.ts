@@ -6,7 +6,7 @@ import { type PaperShift, type ShiftContext, shiftCloseLines } from '../../../..
 import { direct, driver, type Signs } from '../../../../receipts/signs.ts';
 import { type PaperXReport, xReportLines } from '../../../../receipts/x-report.ts';
 import { _resolvePaperWidth, currentTape } from '../../lib/papers.ts';
-import { printDirectlyOrAsPage, printOnDefaultPrinter, printWithoutNotice } from './print-document.ts';
+import { printDirectlyOrAsPage, printOnDefaultPrinter, printWithoutSuccessNotice } from './print-document.ts';
 
 export function printDeliveryReceipt(order: PaperOrder, _legacy = false): void {
   const createPage = () => page(courierLines(order, driver), courierLayout(order), currentTape());
@@ -32,6 +32,6 @@ export function printShiftClose(shift: PaperShift, context: ShiftContext): void 
   const createPage = () => page(createLines(driver), shiftCloseLayout, currentTape());
   printDirectlyOrAsPage(
     () => createLines(direct),
-    () => printWithoutNotice(createPage(), _resolvePaperWidth()),
+    () => printWithoutSuccessNotice(createPage(), _resolvePaperWidth()),
   );
 }

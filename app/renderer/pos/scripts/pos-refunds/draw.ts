@@ -24,7 +24,7 @@ function renderRefundItems(): void {
   );
 }
 
-let newKeysMs = 0;
+let ignoreTouchMs = 0;
 /** "−" and "+" ignore a second touch only for this time, because a cashier who counts is quick. */
 const STEP_MS = 350;
 
@@ -38,8 +38,8 @@ export function refundTouch(
   mostMs = Number.POSITIVE_INFINITY,
 ): (click: MouseEvent) => void {
   return (click) => {
-    const isStray = isSecondTouch(click, Math.min(newKeysMs, mostMs));
-    newKeysMs = isStray ? 0 : nextMs;
+    const isStray = isSecondTouch(click, Math.min(ignoreTouchMs, mostMs));
+    ignoreTouchMs = isStray ? 0 : nextMs;
     if (!isStray) act();
   };
 }

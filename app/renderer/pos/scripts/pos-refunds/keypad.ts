@@ -19,14 +19,14 @@ let numpadBuffer = '';
 
 const activeRow = () => editableRows()[activeNumpadIndex ?? -1];
 
-function showBuffer(buffer: string, own: NumberOrigin | null = null): void {
+function showBuffer(buffer: string, origin: NumberOrigin | null = null): void {
   numpadBuffer = buffer;
-  setNumberOrigin('numpadDisplay', own);
+  setNumberOrigin('numpadDisplay', origin);
   const display = findById<HTMLInputElement>('numpadDisplay');
   if (display) display.value = buffer;
 }
 
-function openKeypadAt(index: number | null): void {
+function setKeypadRow(index: number | null): void {
   activeNumpadIndex = index;
   setShown('refundNumpadPopup', index !== null);
   for (const box of document.querySelectorAll<HTMLElement>('.refund-quantity')) {
@@ -39,7 +39,7 @@ export function openRefundNumpad(index: number): void {
   // The same touch has already confirmed the number on the keypad. If that was 0, this row is not chosen any
   // more.
   if (!row?.selected) return;
-  openKeypadAt(index);
+  setKeypadRow(index);
   showBuffer(String(row.refundQuantity), 'till');
   findById('refundNumpadDot')?.replaceChildren(isWeightUnit(row.unit) ? '.' : '');
 }
@@ -75,7 +75,7 @@ export function refundNumpadConfirm(): void {
 }
 
 export function closeRefundNumpad(): void {
-  openKeypadAt(null);
+  setKeypadRow(null);
   showBuffer('');
 }
 
@@ -90,8 +90,8 @@ export function keypadNumberField(): NumberField | undefined {
       clear: refundNumpadClear,
       allowsPoint: isWeightUnit(row.unit),
       remember() {
-        const [buffer, own] = [numpadBuffer, numberOriginOf('numpadDisplay')];
-        return () => showBuffer(buffer, own);
+        const [buffer, origin] = [numpadBuffer, numberOriginOf('numpadDisplay')];
+        return () => showBuffer(buffer, origin);
       },
     }
   );

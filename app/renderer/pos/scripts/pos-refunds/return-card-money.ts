@@ -31,7 +31,7 @@ const READING_MS = 2000;
 const WARNING_MS = 15_000;
 
 /**
- * Money that went back to a card, but is not recorded yet. The key is the `returnKey` of its payment. No
+ * Money that went back to a card, but is not recorded yet. The key is the `cardPaymentKey` of its payment. No
  * press may return it again.
  */
 const _terminalRefundedFor = new Map<string, ReturnedMoney>();
@@ -50,7 +50,7 @@ const leftAccountId = (sale: HistorySale) =>
  * Identifies the card payment of a sale, both for the server's sale and for the till's copy. Empty if no
  * terminal took the money.
  */
-function returnKey(refund: Refund): string {
+function cardPaymentKey(refund: Refund): string {
   const { terminal_transaction_id: transaction, payment_terminal_id: terminal } = refund.sale;
   if (transaction && terminal) return `${terminal}|${transaction}`;
   return accountHasTerminal(cardAccountId(refund.sale)) ? `by hand|${refundKey(refund)}` : '';
@@ -59,8 +59,8 @@ function returnKey(refund: Refund): string {
 const cardPartAmount = (refund: Refund) => Math.round(refund.right);
 
 function saveReturnedMoney(refund: Refund, returned: ReturnedMoney | null): void {
-  if (returned) _terminalRefundedFor.set(returnKey(refund), returned);
-  else if (!_terminalRefundedFor.delete(returnKey(refund))) return;
+  if (returned) _terminalRefundedFor.set(cardPaymentKey(refund), returned);
+  else if (!_terminalRefundedFor.delete(cardPaymentKey(refund))) return;
   // The bank's cheque contains card data, so it is not stored.
   saveNotes(
     [..._terminalRefundedFor.values()].map((one) => ({
@@ -81,12 +81,12 @@ export async function returnCardMoney(refund: Refund, isLocal = false): Promise<
   // A refund that was sent once had already been returned through both banks.
   if (!returned || sentRefundOf(refund)) return returned;
   const { left, sale, attempt } = refund;
-  const noted = _terminalRefundedFor.get(returnKey(refund));
+  const noted = _terminalRefundedFor.get(cardPaymentKey(refund));
   if (noted?.left === left) return returned;
   const accountId = leftAccountId(sale);
   // If the first bank's part has a terminal, the server was already asked whether this refund is possible.
-  const isAlone = !noted && !isLocal && left > 0 && accountHasTerminal(accountId);
-  if (isAlone && (await isRefundRefused(refund))) return null;
+  const mustAskServer = !noted && !isLocal && left > 0 && accountHasTerminal(accountId);
+  if (mustAskServer && (await isRefundRefused(refund))) return null;
   if (await confirmDoneByHand('refund', left, accountId, attempt.operation_id)) {
     if (noted) saveReturnedMoney(refund, { ...noted, left });
     return returned;
@@ -97,15 +97,15 @@ export async function returnCardMoney(refund: Refund, isLocal = false): Promise<
 
 async function returnCardPart(refund: Refund, isLocal: boolean): Promise<Refund | null> {
   const amount = cardPartAmount(refund);
-  if (!returnKey(refund) || amount <= 0) return refund;
-  const earlier = _terminalRefundedFor.get(returnKey(refund));
+  if (!cardPaymentKey(refund) || amount <= 0) return refund;
+  const earlier = _terminalRefundedFor.get(cardPaymentKey(refund));
   const isDone = earlier?.amount === amount;
   if (isDone) console.log('[refund] the terminal has returned this already');
   else if (stopForOtherSum(refund, earlier) || (!isLocal && (await isRefundRefused(refund)))) return null;
 
   const result = isDone ? earlier.result : await returnOnTerminalOrByHand(refund, isLocal);
   if (!result.success && !result.skipTerminal) return null;
-  saveReturnedMoney(refund, { ...earlier, payment: returnKey(refund), amount, result });
+  saveReturnedMoney(refund, { ...earlier, payment: cardPaymentKey(refund), amount, result });
   const { terminal_payment_method, ...terminal } = saleTerminalFields(
     result,
     refund.sale.payment_terminal_id ?? 0,
@@ -158,7 +158,7 @@ function stopForOtherSum(refund: Refund, earlier?: ReturnedMoney): boolean {
   const late = window.unclaimedRefundSums?.(terminalId!, transaction!) ?? [];
   const other = earlier?.amount ?? (late.includes(amount) ? undefined : late[0]);
   if (!other) return false;
-  const about = `${returnKey(refund)}|${other}|${amount}`;
+  const about = `${cardPaymentKey(refund)}|${other}|${amount}`;
   const isKnown = latestWarning?.about === about;
   if (isKnown && performance.now() - latestWarning!.at >= READING_MS) return false;
   latestWarning = { about, at: performance.now() };
@@ -176,7 +176,7 @@ async function refundByHandQuestion(refund: Refund): Promise<string> {
     readTerminalNotes<TerminalAttempt>('unclaimed'),
     readTerminalNotes<TerminalAttempt>('open'),
   ]);
-  const earlier = notes.flat().find((one) => `${one.terminalId}|${one.refundRrn}` === returnKey(refund));
+  const earlier = notes.flat().find((one) => `${one.terminalId}|${one.refundRrn}` === cardPaymentKey(refund));
   const amount = cardPartAmount(refund);
   return earlier
     ? `Возврат на ${formatTenge(earlier.amount)} мог уже пройти — посмотрите на терминале. Только если его не было, верните ${formatTenge(amount)} на терминале.`

@@ -9,10 +9,10 @@ import {
   refundWays,
 } from './sums.ts';
 
-/** A row of which the quantity `back` is returned. With null, the customer keeps everything. */
-function createRow(line: Partial<HistoryLine>, back: number | null = line.quantity ?? 1) {
+/** A row of which `returnedQuantity` is returned. With null, the customer keeps everything. */
+function createRow(line: Partial<HistoryLine>, returnedQuantity: number | null = line.quantity ?? 1) {
   const sold = refundRow({ product_id: 1, quantity: 1, price: 100, ...line });
-  return { ...sold, selected: back !== null, refundQuantity: back ?? sold.quantity };
+  return { ...sold, selected: returnedQuantity !== null, refundQuantity: returnedQuantity ?? sold.quantity };
 }
 
 test.each<[string, Partial<HistoryLine>, number, number]>([

@@ -28,7 +28,7 @@ export async function completeSale(): Promise<void> {
     const sale = captureSale(payment);
     if (await resolveEarlierAttempt(sale)) return;
     // Decide only after the card payment where the sale goes, because the connection may be lost meanwhile.
-    if (await takeCardPart(sale, isTillOffline())) await recordSale(sale, isSoldOnTill());
+    if (await takeCardPart(sale, isTillOffline())) await recordSale(sale, mustSellOnTill());
   });
 }
 
@@ -45,7 +45,7 @@ export async function resolveEarlierAttempt(sale: Sale): Promise<boolean> {
   return recorded !== false;
 }
 
-const isSoldOnTill = () => isDesktop() && (!isOnline || _isLocalShiftMode());
+const mustSellOnTill = () => isDesktop() && (!isOnline || _isLocalShiftMode());
 
 /**
  * Records a sale whose money was taken, and closes its receipt. If the page dies from here on, the next one

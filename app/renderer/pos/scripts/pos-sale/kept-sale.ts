@@ -7,7 +7,7 @@ import type { LoyaltyMember } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
 import { currentCashier } from '../../lib/context.ts';
 import { readStoredJson, writeStoredJson } from '../../lib/storage.ts';
-import type { KeptParking } from '../pos-pending/parking-attempts.ts';
+import type { StoredParkingAttempt } from '../pos-pending/parking-attempts.ts';
 import type { Sale } from './records.ts';
 
 export type KeptSale = {
@@ -24,7 +24,7 @@ export type KeptSale = {
   lines: CartLine[];
   discounts: { receipt: number; products: Record<number, number> };
   /** Unanswered requests to park these goods. The server may have made a parked receipt of them. */
-  holds?: KeptParking[];
+  holds?: StoredParkingAttempt[];
   loyalty?: { member: LoyaltyMember; spend: number };
 };
 

@@ -167,7 +167,7 @@ export function offlineSale(
     payment_method: sale.payment_method,
     cash_received: sale.received,
     change_amount: sale.change,
-    ...saleOwnerFields(sale, register_id),
+    ...commonSaleFields(sale, register_id),
     ...sale.held,
     ...sale.seller,
     ...sale.banks,
@@ -189,11 +189,11 @@ export function onlineSaleMirror(sale: Sale, recorded: RecordedSale, register_id
     ...sale.fee,
     ...sale.banks,
     ...cardTerminalFields(sale),
-    ...saleOwnerFields(sale, register_id),
+    ...commonSaleFields(sale, register_id),
   };
 }
 
-function saleOwnerFields({ total, cashier, customer, payment_method }: Sale, register_id: number) {
+function commonSaleFields({ total, cashier, customer, payment_method }: Sale, register_id: number) {
   return {
     total,
     ...cashier,

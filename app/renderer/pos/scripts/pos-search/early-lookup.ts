@@ -7,7 +7,7 @@ import type { ProductRow } from '../../../../records/product.ts';
 import { hasBarcodeFormat, hasValidCheckDigit } from '../../lib/barcode.ts';
 import { SCANNER_KEY_MS } from '../../lib/keys.ts';
 import { keyRun } from '../pos-keys/index.ts';
-import { looksLocallyFirst } from './local-first.ts';
+import { isLocalDatabaseFirst } from './local-first.ts';
 
 /** Enter follows at once. An older answer may contain a price from before a sync. */
 const MAX_ANSWER_AGE_MS = 100;
@@ -22,7 +22,7 @@ let earlyLookup: { barcode: string; at: number; answer: ReturnType<typeof askHos
  */
 export function startEarlyLookup(): void {
   const barcode = keyRun(SCANNER_KEY_MS).textByKeyPosition;
-  if (!hasBarcodeFormat(barcode) || !hasValidCheckDigit(barcode) || !looksLocallyFirst()) return;
+  if (!hasBarcodeFormat(barcode) || !hasValidCheckDigit(barcode) || !isLocalDatabaseFirst()) return;
   earlyLookup = { barcode, at: performance.now(), answer: askHostForProduct(barcode) };
   // The function that uses this answer also handles its failure.
   earlyLookup.answer.catch(() => undefined);

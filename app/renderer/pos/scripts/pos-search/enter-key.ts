@@ -44,7 +44,7 @@ const LABEL_SKIPPED = 'Повтор этикетки пропущен — есл
  */
 const _scanInFlight = new Set<string>();
 /** The work that can still change the receipt, such as running lookups. The payment waits for it. */
-const lookups = new Set<Promise<void>>();
+const workBeforePayment = new Set<Promise<void>>();
 let latestEntry: SearchEntry | undefined;
 let lastScan = { code: '', readAt: 0, takenAt: 0 };
 let skippedLabel = '';
@@ -190,8 +190,8 @@ export function lookUpWaitingScans(codes: string[]): void {
 /** Call this for work that can still change this customer's total. The payment window opens after it. */
 export async function awaitBeforePayment(work: Promise<void>): Promise<void> {
   const limitedWork = Promise.race([work, pause(SCAN_INFLIGHT_MAX_MS)]);
-  lookups.add(limitedWork);
-  await limitedWork.finally(() => lookups.delete(limitedWork));
+  workBeforePayment.add(limitedWork);
+  await limitedWork.finally(() => workBeforePayment.delete(limitedWork));
 }
 
 /**
@@ -200,7 +200,7 @@ export async function awaitBeforePayment(work: Promise<void>): Promise<void> {
  */
 export function scansUnderWay(): Promise<unknown> | undefined {
   if (isCodeBeingTyped()) return pause(HAND_KEY_MS).then(scansUnderWay);
-  return lookups.size > 0 ? Promise.allSettled(lookups) : undefined;
+  return workBeforePayment.size > 0 ? Promise.allSettled(workBeforePayment) : undefined;
 }
 
 function countRepeatedScan(dropped: boolean): void {

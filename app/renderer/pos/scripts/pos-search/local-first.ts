@@ -24,7 +24,7 @@ let _posScanLocalUntil = 0;
 /** Unlike the computer's clock, this time never jumps. */
 const now = () => performance.now();
 
-export function looksLocallyFirst(): boolean {
+export function isLocalDatabaseFirst(): boolean {
   return isDesktop() && (!isOnline || localSearchMode || _posScanLocalWindow());
 }
 

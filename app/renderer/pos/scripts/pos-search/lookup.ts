@@ -14,7 +14,7 @@ import {
   _posScanServerFail,
   _posScanServerOk,
   avoidsSlowServer,
-  looksLocallyFirst,
+  isLocalDatabaseFirst,
 } from './local-first.ts';
 import { parseWeightBarcode, type WeightSticker } from './weight-sticker.ts';
 
@@ -24,7 +24,7 @@ const SCAN_SERVER_TIMEOUT_MS = 400;
 export async function getProductByBarcode(barcode: string): Promise<Product | null> {
   const sticker = parseWeightBarcode(barcode);
   const code = sticker?.baseBarcode ?? barcode;
-  if (looksLocallyFirst()) {
+  if (isLocalDatabaseFirst()) {
     if (avoidsSlowServer()) posWaitNote('scan_lw');
     const local = await findLocalProduct(code, sticker);
     if (local || !isOnline) return local;
@@ -59,7 +59,7 @@ export async function getProductByBarcode(barcode: string): Promise<Product | nu
 export async function searchProducts(query: string): Promise<Product[]> {
   const sticker = parseWeightBarcode(query);
   const text = sticker?.baseBarcode ?? query;
-  if (looksLocallyFirst()) {
+  if (isLocalDatabaseFirst()) {
     const local = await searchLocalProducts(text, sticker);
     if (local.length > 0 || !isOnline) return local;
     const products = await _serverSearchProducts(text, _posLocalFallbackTimeout());
@@ -100,7 +100,7 @@ export async function getProductsByIds(ids: number[], timeoutMs?: number): Promi
     const answers = await Promise.all(asked);
     return answers.flatMap((answer) => (answer?.product ? [_localProductToPos(answer.product, null)] : []));
   };
-  const isLocalFirst = looksLocallyFirst();
+  const isLocalFirst = isLocalDatabaseFirst();
   const found = await (isLocalFirst ? fromTill : fromServer)(ids);
   const missing = ids.filter((id) => !found.some((product) => product.id === id));
   if (!isLocalFirst) return [...found, ...(await fromTill(missing))];

@@ -27,11 +27,11 @@ export async function askCurrentShift(timeoutMs = SHIFT_CHECK_TIMEOUT_MS): Promi
   );
   const { shift, recent_close, error } = reply.answer;
   if (reply.status === 409 && !reply.failure) return { says: 'elsewhere', error };
-  if (!reply.ok) return noShiftAnswer(replyError(reply).message, reply.status === 401);
+  if (!reply.ok) return unclearShiftAnswer(replyError(reply).message, reply.status === 401);
   if (shift) return { says: 'shift', shift };
   return shift === null
     ? { says: 'none', recentClose: recent_close }
-    : noShiftAnswer('ответ без ключа shift');
+    : unclearShiftAnswer('ответ без ключа shift');
 }
 
 /**
@@ -48,7 +48,7 @@ export function refuseOtherCashiersShift(answer: ShiftAnswer): boolean {
   return true;
 }
 
-function noShiftAnswer(why: string, signedOut = false): ShiftAnswer {
+function unclearShiftAnswer(why: string, signedOut = false): ShiftAnswer {
   return { says: 'nothing', why, signedOut };
 }
 

@@ -12,13 +12,13 @@ import { _resolveDateISO, missingTextForStep, orderLines, state } from './state.
 import { closeSupplyRequestModal } from './window.ts';
 
 const SENDING_STEP = 4;
-const createOptions = {
+const newRequestOptions = {
   method: 'POST',
   label: 'Создать заявку',
   done: 'создана',
   refused: 'Не удалось создать заявку',
 } as const;
-const updateOptions = {
+const draftOptions = {
   method: 'PUT',
   label: 'Сохранить',
   done: 'сохранена',
@@ -30,7 +30,7 @@ let _submitInflight = false;
 
 defineWindow('csrPreviewModal', { keys: 'own' });
 
-const currentSendOptions = () => (state.editingId === null ? createOptions : updateOptions);
+const currentSendOptions = () => (state.editingId === null ? newRequestOptions : draftOptions);
 
 export function csrOpenPreview(): void {
   if (missingTextForStep(SENDING_STEP)) return;

@@ -18,9 +18,9 @@ defineWindow('csrQtyModal', { keys: 'own' });
 export function askQuantity(
   product: SupplierProduct,
   qty: number | undefined,
-  take: (qty: number) => void,
+  onEntered: (qty: number) => void,
 ): void {
-  onQuantityEntered = take;
+  onQuantityEntered = onEntered;
   setText('csrQtyTitle', product.name);
   setText('csrQtySubtitle', `${formatTengeAndTiyn(product.purchase_price)} · ${productUnit(product)}`);
   setTypedQuantity(String(qty ?? ''));

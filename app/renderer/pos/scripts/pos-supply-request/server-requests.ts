@@ -9,9 +9,9 @@ const ANSWER_TIMEOUT_MS = 30_000;
 export async function askSupplyServer<Fields>(
   requestName: string,
   path: string,
-  question?: RequestOptions,
+  options?: RequestOptions,
 ): Promise<Reply<Fields>> {
-  const reply = await askServer<Fields>(path, { timeoutMs: ANSWER_TIMEOUT_MS, ...question });
+  const reply = await askServer<Fields>(path, { timeoutMs: ANSWER_TIMEOUT_MS, ...options });
   if (reply.failure) console.error(`csr: ${requestName} failed`, reply.failure);
   return reply;
 }

@@ -33,7 +33,7 @@ export function startTracker(): Tracker {
 
   function track(eventType: string, details: Details = {}): void {
     if (!eventType || readStoredText('posDebugDisabled') === '1') return;
-    noteDropCause(eventType, details);
+    noteConnectionError(eventType, details);
     if (isRecentRepeat(eventType, details)) return;
     const payload = {
       event_type: eventType,
@@ -109,7 +109,7 @@ function isOffline(): boolean {
   return (isDesktop() && isOnline === false) || navigator.onLine === false;
 }
 
-function noteDropCause(eventType: string, details: Details): void {
+function noteConnectionError(eventType: string, details: Details): void {
   if (eventType !== 'pos.sync.failed' && eventType !== 'pos.sync.timeout') return;
   if (!ANSWERED_STAGES.includes(String(details.stage))) window.posConn?.noteError(details);
 }

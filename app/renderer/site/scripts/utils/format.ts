@@ -8,7 +8,7 @@ function toNumber(value: NumberInput): number | null {
 /**
  * Rounds the number as people read it: 1.005 becomes 1.01, although its binary value is smaller. Never "-0".
  */
-function groupThousands(number: number, leastDecimals: number, mostDecimals = leastDecimals): string {
+function roundAndGroupThousands(number: number, leastDecimals: number, mostDecimals = leastDecimals): string {
   const text = number.toLocaleString('en-US', {
     minimumFractionDigits: leastDecimals,
     maximumFractionDigits: mostDecimals,
@@ -19,7 +19,7 @@ function groupThousands(number: number, leastDecimals: number, mostDecimals = le
 
 export function formatNumber(value: NumberInput, decimals = 0): string {
   const number = toNumber(value);
-  return number === null ? '0' : groupThousands(number, decimals);
+  return number === null ? '0' : roundAndGroupThousands(number, decimals);
 }
 
 export function formatMoney(value: NumberInput, currency = '₸'): string {
@@ -30,11 +30,11 @@ export function formatMoney(value: NumberInput, currency = '₸'): string {
 export function formatMoneyAdaptive(value: NumberInput, withCurrency = false): string {
   const number = toNumber(value);
   if (number === null) return '0';
-  return groupThousands(number, Number.isInteger(number) ? 0 : 2) + (withCurrency ? ' ₸' : '');
+  return roundAndGroupThousands(number, Number.isInteger(number) ? 0 : 2) + (withCurrency ? ' ₸' : '');
 }
 
 export function formatWeight(value: NumberInput): string {
-  return groupThousands(toNumber(value) ?? 0, 0, 3);
+  return roundAndGroupThousands(toNumber(value) ?? 0, 0, 3);
 }
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\u00a0': '&nbsp;' };

@@ -14,8 +14,8 @@ import {
   warnOfUnansweredRepayment,
 } from './repay-online.ts';
 import { type Repayment, readRepaymentForm } from './repayment-form.ts';
-import { findEarlierSave, saveRepaymentOnTill } from './save-on-till.ts';
-import { isRepaymentRecording, WAIT_TEXT } from './window.ts';
+import { findUnconfirmedSave, saveRepaymentOnTill } from './save-on-till.ts';
+import { isRepaymentBeingRecorded, WAIT_TEXT } from './window.ts';
 
 /**
  * A repayment goes either to the server or into the local database, never both ways. If its result is
@@ -25,7 +25,7 @@ export async function confirmDebtPayment(): Promise<void> {
   dropFocus();
   const repayment = readRepaymentForm();
   if (!repayment) return showToast('Клиент не выбран', 'error');
-  if (isRepaymentRecording(repayment.id)) return showReason(WAIT_TEXT);
+  if (isRepaymentBeingRecorded(repayment.id)) return showReason(WAIT_TEXT);
   const note = unansweredRepayments.noteFor(repayment.id);
   if (note && (needsLocalSave() || !currentShift)) return warnOfUnansweredRepayment(note);
   // An unanswered repayment is repeated first, whatever the form shows now.
@@ -35,7 +35,7 @@ export async function confirmDebtPayment(): Promise<void> {
   }
   if (repayment.received <= 0 || numberOriginOf('debtPaymentAmount') === 'taken')
     return showToast('Введите сумму', 'error');
-  const unconfirmedSave = findEarlierSave(repayment);
+  const unconfirmedSave = findUnconfirmedSave(repayment);
   // After an earlier attempt the customer has already paid, so don't ask about the money again.
   if (!note && !unconfirmedSave && !(await confirmMoneyTaken(repayment))) return;
   forgetLastSale();

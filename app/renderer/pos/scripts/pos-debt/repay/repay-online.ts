@@ -17,7 +17,7 @@ import { buyerList } from '../sale/buyer-window.ts';
 import { isServerReachable, syncLocalCustomers } from '../server-access.ts';
 import { finishRepayment, LATE_NOTICE_MS } from './finish-repayment.ts';
 import { type Repayment, readRepaymentForm } from './repayment-form.ts';
-import { debtorList, isRepaymentRecording, runRecording } from './window.ts';
+import { debtorList, isRepaymentBeingRecorded, runRecording } from './window.ts';
 
 const SHIFT_TIMEOUT_MS = 5000;
 
@@ -66,7 +66,7 @@ export async function repayOnline(repayment: Repayment): Promise<void> {
  * shift ends (`endsShift`), the till repeats it even if the server does not say whether the shift is open.
  */
 export async function repeatRepayment(note: RepaymentNote, endsShift = false): Promise<void> {
-  if (isRepaymentRecording(note.id)) return;
+  if (isRepaymentBeingRecorded(note.id)) return;
   const sendIfShiftIsOpen = async () => {
     const { answer } = await askServer<{ shift: object }>('/api/shift/current', {
       timeoutMs: SHIFT_TIMEOUT_MS,
@@ -112,7 +112,7 @@ export function warnOfUnansweredRepayment(note: RepaymentNote): void {
 /** For a cashier who leaves the form while the repayment is being sent: leaving does not cancel it. */
 export function tellRepaymentSent(): void {
   const { id = 0 } = readRepaymentForm() ?? {};
-  const note = isRepaymentRecording(id) && unansweredRepayments.noteFor(id);
+  const note = isRepaymentBeingRecorded(id) && unansweredRepayments.noteFor(id);
   if (note) warnOfUnansweredRepayment(note);
 }
 

@@ -12,7 +12,7 @@ import { runRecording } from './window.ts';
  */
 const unconfirmedSaves = new Map<number, DebtPayment>();
 
-export function findEarlierSave({ id, amount, payment_method }: Repayment): DebtPayment | undefined {
+export function findUnconfirmedSave({ id, amount, payment_method }: Repayment): DebtPayment | undefined {
   const earlier = unconfirmedSaves.get(id);
   return earlier?.amount === amount && earlier.payment_method === payment_method ? earlier : undefined;
 }
@@ -20,7 +20,7 @@ export function findEarlierSave({ id, amount, payment_method }: Repayment): Debt
 export async function saveRepaymentOnTill(repayment: Repayment): Promise<void> {
   const { id, amount, payment_method } = repayment;
   const user = currentCashier();
-  const payment = findEarlierSave(repayment) ?? {
+  const payment = findUnconfirmedSave(repayment) ?? {
     customer_id: id,
     amount,
     payment_method,

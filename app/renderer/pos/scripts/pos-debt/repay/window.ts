@@ -145,7 +145,7 @@ function showRepaymentStep(debtor: Debtor | null): void {
   updateBusyState();
 }
 
-export const isRepaymentRecording = (id: number) => recordingFromForm.has(id);
+export const isRepaymentBeingRecorded = (id: number) => recordingFromForm.has(id);
 
 export async function runRecording<Result>(
   id: number,

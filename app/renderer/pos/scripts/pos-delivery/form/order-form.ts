@@ -18,7 +18,7 @@ const textFieldIds = {
 };
 
 /** True if the form was opened since the page was loaded. So it may contain what the cashier has typed. */
-let isFilled = false;
+let wasFormOpened = false;
 let isKeptOnce = false;
 
 /** Keeps the typed data for the next opening, so that the cashier can look at the list in between. */
@@ -33,10 +33,10 @@ export function drawUnansweredNote(): void {
 }
 
 export function openOrderForm(): void {
-  if (isFilled) forgetStuckOrder();
+  if (wasFormOpened) forgetStuckOrder();
   const sent = findUnansweredOrder();
-  if (!(isFilled && (sent || isKeptOnce))) fillOrderForm(sent?.form);
-  isFilled = true;
+  if (!(wasFormOpened && (sent || isKeptOnce))) fillOrderForm(sent?.form);
+  wasFormOpened = true;
   isKeptOnce = false;
   drawUnansweredNote();
   showDeliveryPart('goods');

@@ -18,7 +18,7 @@ import {
   showReplyError,
 } from '../order.ts';
 import { loadDeliveryOrders } from '../order-list.ts';
-import { findReceiptOfOrder } from './order-receipt.ts';
+import { findSaleOfOrder } from './order-sale.ts';
 import {
   isPaymentUnanswered,
   PAYMENT_SENT_TEXT,
@@ -132,7 +132,7 @@ async function sendPayment({ orderId, total, method, bankId }: OrderPayment): Pr
 async function finishBookedPayment(order: DeliveryOrder): Promise<void> {
   showToast(`Заказ оплачен. Чек #${order.receipt_number ?? ''}`, 'success', LONG_TOAST_MS);
   endPayment(order.id);
-  const sale = await findReceiptOfOrder(order);
+  const sale = await findSaleOfOrder(order);
   if (sale === 'elsewhere') {
     const text = `Чека #${order.receipt_number} нет в вашей смене — если заказ оплатили на другой кассе, верните деньги`;
     showToast(text, 'warning', LONG_TOAST_MS);

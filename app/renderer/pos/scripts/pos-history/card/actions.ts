@@ -36,11 +36,11 @@ const salesBeingFiscalized = new Set<number>();
 
 export const isBeingFiscalized = (saleId: number) => salesBeingFiscalized.has(saleId);
 
-const isSaleOnCard = (saleId: number) => currentHistorySaleId === saleId && !currentHistoryIsOfflineUnsynced;
+const isSaleShown = (saleId: number) => currentHistorySaleId === saleId && !currentHistoryIsOfflineUnsynced;
 
 export async function sendToOfd(): Promise<void> {
   const saleId = currentHistorySaleId;
-  if (!saleId || !isSaleOnCard(saleId)) return showToast('Нет данных чека', 'error');
+  if (!saleId || !isSaleShown(saleId)) return showToast('Нет данных чека', 'error');
   if (isBeingFiscalized(saleId)) return;
   const path = `/api/pos/sale/${encodeURIComponent(saleId)}`;
   salesBeingFiscalized.add(saleId);
@@ -56,7 +56,7 @@ export async function sendToOfd(): Promise<void> {
     }),
   );
   salesBeingFiscalized.delete(saleId);
-  if (isSaleOnCard(saleId)) showSendingToOfd(false);
+  if (isSaleShown(saleId)) showSendingToOfd(false);
   if (!answer.success) {
     return showToast(
       failure ? 'Ошибка соединения с сервером' : answer.error || 'Ошибка отправки в ОФД',
@@ -64,7 +64,7 @@ export async function sendToOfd(): Promise<void> {
     );
   }
   showToast('Чек успешно отправлен в ОФД', 'success');
-  if (!isSaleOnCard(saleId)) return;
+  if (!isSaleShown(saleId)) return;
   setFiscalStatus('success', 'Отправлен');
   setShown('btnSendToOfd', false);
   const { fiscal_number, fiscal_qr_url } = answer;
@@ -74,7 +74,7 @@ export async function sendToOfd(): Promise<void> {
   const reloadReply = await askServer<{ sale: HistorySale }>(path, { timeoutMs: NO_TIMEOUT });
   if (reloadReply.failure)
     console.warn('Не удалось перезагрузить данные чека после фискализации:', reloadReply.failure);
-  if (!reloadReply.answer.sale || !isSaleOnCard(saleId)) return;
+  if (!reloadReply.answer.sale || !isSaleShown(saleId)) return;
   currentHistorySaleData = reloadReply.answer.sale;
   currentSaleItems = reloadReply.answer.sale.items ?? currentSaleItems;
 }

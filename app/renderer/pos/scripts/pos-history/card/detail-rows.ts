@@ -77,7 +77,7 @@ export function setFiscalStatus(kind: 'success' | 'pending', ...content: (Node |
   status.replaceChildren(...content);
 }
 
-export function drawCardNote(note: [title: string, text: string] | null): void {
+export function drawDetailsNote(note: [title: string, text: string] | null): void {
   setShown('historyRefundBanner', note !== null);
   setText('historyRefundTitle', note?.[0] ?? '');
   setText('historyRefundInfo', note?.[1] ?? '');

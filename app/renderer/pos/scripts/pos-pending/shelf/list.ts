@@ -63,7 +63,7 @@ async function updateRowsFromList(
   store: ParkedStore,
   listed: ParkedEntry[],
   rows: HeldReceipt[],
-  before: HeldReceipt[],
+  rowsBefore: HeldReceipt[],
 ): Promise<void> {
   for (const row of rows.filter((row) => !isTombstone(row))) {
     const entry = listed.find((entry) => isRowOfEntry(entry, row));
@@ -72,7 +72,7 @@ async function updateRowsFromList(
       continue;
     }
     // A receipt that was parked after the request can't be in the answer, so its row stays.
-    const wasAskedFor = before.some(({ receipt_number }) => receipt_number === row.receipt_number);
+    const wasAskedFor = rowsBefore.some(({ receipt_number }) => receipt_number === row.receipt_number);
     if (!entry && wasAskedFor) await deleteRow(store, row);
   }
 }

@@ -75,8 +75,8 @@ export interface RegisteredReceipt {
 /** Work that takes longer no longer counts as running. Otherwise a request that hangs would block it. */
 const PENDING_GUARD_STALE_MS = 60_000;
 
-export function createParkedStore(surroundings: StoreDependencies): ParkedStore {
-  return Object.assign(surroundings, {
+export function createParkedStore(dependencies: StoreDependencies): ParkedStore {
+  return Object.assign(dependencies, {
     mayArriveUntil: new Map<string, number>(),
     browserTombstones: new Set<HeldReceipt>(),
     lastRowChange: Promise.resolve(),

@@ -51,7 +51,7 @@ async function readStoredRecord(): Promise<unknown> {
 export async function _printLocalSave(patch: PrintSettings): Promise<void> {
   if (_printLocalMode() === 'legacy') return;
   await _printLocalLoad();
-  const shopValues = _printLocal?.adopted_at ? {} : currentValues();
+  const shopValues = _printLocal?.adopted_at ? {} : currentPrintValues();
   const record = { ...shopValues, ..._printLocal, ...patch };
   record.adopted_at ||= new Date().toISOString();
   _printLocal = record;
@@ -65,7 +65,7 @@ export async function _printLocalSave(patch: PrintSettings): Promise<void> {
   }
 }
 
-function currentValues(): PrintSettings {
+function currentPrintValues(): PrintSettings {
   return {
     printer_name: printerSettings.printer_name || '',
     paper_width: _resolvePaperWidth(),

@@ -173,7 +173,7 @@ async function confirmCashOperation(
   mode: 'in' | 'out',
   amount: number,
   earlierTimes: string[],
-  isFresh: boolean,
+  isListLoaded: boolean,
 ) {
   const operationName = operationText(mode, amount);
   const repeatQuestion = `${operationName} уже записано: ${earlierTimes.join(', ')}. Записать ещё одно?`;
@@ -182,7 +182,7 @@ async function confirmCashOperation(
   // the cashier must learn that first.
   if (mode === 'out' && refuseTooLargeWithdrawal(amount)) return false;
   const unknownListQuestion = `Список операций не загрузился: не видно, записано ли это уже. ${operationName} — записать сейчас?`;
-  return isFresh || earlierTimes.length > 0 || _terminalConfirm(unknownListQuestion, 'Записать');
+  return isListLoaded || earlierTimes.length > 0 || _terminalConfirm(unknownListQuestion, 'Записать');
 }
 
 async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<void> {
@@ -195,12 +195,12 @@ async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<vo
   const commentWithNumber = (number: number) =>
     joinNonEmpty(': ', purpose?.name, joinNonEmpty(' ', typedComment, number > 1 && `(${number})`));
   const isSameWindow = nextOpening();
-  const isFresh = await loadShiftOperationsHistory();
+  const isListLoaded = await loadShiftOperationsHistory();
   const operations = lastKnownOperations();
   const { equal, comment } = findEqualOperations(operations, amount, commentWithNumber);
   const sameOperations = equal.filter(({ type }) => type === `cash_${mode}`);
   const earlierTimes = sameOperations.map(({ created_at }) => formatTime(created_at));
-  if (!(await confirmCashOperation(mode, amount, earlierTimes, isFresh))) return;
+  if (!(await confirmCashOperation(mode, amount, earlierTimes, isListLoaded))) return;
   const reply = await askServer<{ duplicate: boolean; payment_number: string | number }>(
     `/api/shift/cash-${mode}`,
     { body: { amount, comment, purpose_id: purpose?.id ?? null }, timeoutMs: CASH_TIMEOUT_MS },
@@ -210,7 +210,7 @@ async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<vo
   // Then the new list has an operation that the old one lacked.
   if (answer.duplicate) await loadShiftOperationsHistory();
   const isNew =
-    isFresh && findEqualOperations(lastKnownOperations(), amount, commentWithNumber).comment !== comment;
+    isListLoaded && findEqualOperations(lastKnownOperations(), amount, commentWithNumber).comment !== comment;
   const isUnclear = answer.duplicate && !isNew;
   if (answer.success && !isUnclear && isSameWindow()) closeCashOpsModal();
   refreshDrawer();

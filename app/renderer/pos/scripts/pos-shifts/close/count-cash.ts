@@ -76,16 +76,16 @@ export function selectAmountInput(): void {
 
 // The tab with notes and coins.
 
-function countField(denomination: number): HTMLInputElement | null {
+function denominationField(denomination: number): HTMLInputElement | null {
   return findById<HTMLInputElement>(`bill_${denomination}`);
 }
 
 function denominationCount(denomination: number): number {
-  return Number.parseInt(countField(denomination)?.value ?? '', 10) || 0;
+  return Number.parseInt(denominationField(denomination)?.value ?? '', 10) || 0;
 }
 
 function setDenominationCount(denomination: number, text: string): void {
-  const field = countField(denomination);
+  const field = denominationField(denomination);
   if (!field) return;
   field.value = text;
   updateBillTotal(denomination);
@@ -109,7 +109,11 @@ function markSelectedRow(): HTMLElement | undefined {
 export function billNumpadPress(key: string): void {
   if (currentBillInput === null) selectBillInput(denominations[0]!);
   const denomination = currentBillInput!;
-  const count = continueOrRestartNumber(`bill_${denomination}`, countField(denomination)?.value ?? '', key);
+  const count = continueOrRestartNumber(
+    `bill_${denomination}`,
+    denominationField(denomination)?.value ?? '',
+    key,
+  );
   let typed = _billFreshEntry || count === '0' ? key : count + key;
   if (key === 'clear') typed = '';
   else if (key === 'backspace') typed = count.slice(0, -1);
@@ -170,7 +174,7 @@ function calculateBillsTotal(): number {
 
 export function clearAllBills(): void {
   for (const denomination of denominations) {
-    const field = countField(denomination);
+    const field = denominationField(denomination);
     if (field) field.value = '';
     updateBillTotal(denomination);
   }
@@ -180,7 +184,7 @@ export function clearAllBills(): void {
 }
 
 function countedDenominations(): number[] {
-  return denominations.filter((denomination) => countField(denomination)?.value);
+  return denominations.filter((denomination) => denominationField(denomination)?.value);
 }
 
 /** For an empty drawer the cashier types 0. An empty field means that the cash was not counted. */
@@ -205,7 +209,7 @@ function validateCloseShiftButton(): void {
 }
 
 /** The field that gets the digits from the keyboard while the cash is counted. */
-export function countNumberField(): NumberField | undefined {
+export function cashCountNumberField(): NumberField | undefined {
   if (!isCountStepShown()) return undefined;
   if (!isCountedByBills()) return amountNumberField('closingCashInput', amountNumpadPress);
   return {
@@ -215,7 +219,7 @@ export function countNumberField(): NumberField | undefined {
     remember() {
       const [row, isFresh] = [currentBillInput, _billFreshEntry];
       const typedInto = row ?? denominations[0]!;
-      const count = countField(typedInto)?.value ?? '';
+      const count = denominationField(typedInto)?.value ?? '';
       return () => {
         setDenominationCount(typedInto, count);
         [currentBillInput, _billFreshEntry] = [row, isFresh];

@@ -15,7 +15,7 @@ import { defineWindow } from '../../pos-keys/index.ts';
 import { askBeforeLosingReceipt } from '../../pos-sync/index.ts';
 import { refuseWithoutServer } from '../refuse-without-server.ts';
 import { askCurrentShift, refuseOtherCashiersShift, type ShiftAnswer } from '../shift-requests.ts';
-import { clearAllBills, countNumberField, selectNextBillRow, setClosingCash } from './count-cash.ts';
+import { cashCountNumberField, clearAllBills, selectNextBillRow, setClosingCash } from './count-cash.ts';
 import { openPendBlockModal } from './parked-receipts-window.ts';
 import { _applySalaryTakenUI, findTakenSalary, resetSalaryField, salaryNumberField } from './salary-form.ts';
 import { _flushPendingBeforeClose, uploadEverything } from './unsent-records.ts';
@@ -37,7 +37,7 @@ defineWindow('shiftPrepOverlay', { close: _hideShiftPrepOverlay });
 // shift is empty. Enter only selects the next note, because no key of the keyboard may close a shift.
 defineWindow('closeShiftModal', {
   get number() {
-    return salaryNumberField() ?? countNumberField();
+    return salaryNumberField() ?? cashCountNumberField();
   },
   scan: 'ignored',
   serial: 'ignored',

@@ -16,11 +16,11 @@ import {
 import {
   closeUpdateModal,
   fillUpdateWindow,
-  mainWindowButton,
+  makeMainUpdateButton,
+  makeUpdateButton,
   paragraph,
   runWhenFree,
   versionLine,
-  windowButton,
 } from './window.ts';
 
 const CHECK_AFTER_MS = 2000;
@@ -65,8 +65,8 @@ export function showMinVersionModal(current: string, required: string): void {
         : paragraph('Отсрочки закончились — обновите кассу, чтобы продолжить работу без ограничений', 'note'),
     ],
     [
-      mainWindowButton('Обновить сейчас', checkForAppUpdates),
-      ...(deferralsLeft > 0 ? [windowButton(`Позже (осталось ${deferralsLeft})`, deferMinVersion)] : []),
+      makeMainUpdateButton('Обновить сейчас', checkForAppUpdates),
+      ...(deferralsLeft > 0 ? [makeUpdateButton(`Позже (осталось ${deferralsLeft})`, deferMinVersion)] : []),
     ],
     'Требуется обновление кассы',
   );

@@ -12,12 +12,12 @@ import {
   closeUpdateModal,
   fillUpdateWindow,
   isUpdateWindowOpen,
-  mainWindowButton,
+  makeMainUpdateButton,
+  makeUpdateButton,
   paragraph,
   setProgramEnding,
   statusBlock,
   TILE_PATH,
-  windowButton,
 } from './window.ts';
 import { showUpdateModal } from './window-states.ts';
 
@@ -27,7 +27,7 @@ const UNKNOWN_COUNT = -1;
 let isInstalling = false;
 let _updateSyncInFlight = false;
 
-const closeButton = () => windowButton('Понятно', closeUpdateModal);
+const closeButton = () => makeUpdateButton('Понятно', closeUpdateModal);
 
 export async function runInstaller(): Promise<void> {
   if (!updateInfo?.installerPath || !window.DesktopBridge || isInstalling) return;
@@ -76,7 +76,10 @@ function showInstallBlocked(unsentCount: number, canUpload: boolean): void {
         paragraph('Нет связи с сервером — продажи отправятся при её появлении.'),
       paragraph(`Обновление уже скачано — вернитесь в ${TILE_PATH}, когда будете готовы.`, 'update-quiet'),
     ],
-    [...(offersUpload ? [mainWindowButton('Отправить и установить', syncBeforeInstall)] : []), closeButton()],
+    [
+      ...(offersUpload ? [makeMainUpdateButton('Отправить и установить', syncBeforeInstall)] : []),
+      closeButton(),
+    ],
   );
   trackEvent('pos.update.install_blocked', {
     reasons: reasons.join('; '),

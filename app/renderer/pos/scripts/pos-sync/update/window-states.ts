@@ -11,11 +11,11 @@ import { snoozeUpdate } from './update-notices.ts';
 import {
   closeUpdateModal,
   fillUpdateWindow,
-  mainWindowButton,
+  makeMainUpdateButton,
+  makeUpdateButton,
   paragraph,
   statusBlock,
   versionLine,
-  windowButton,
 } from './window.ts';
 
 type UpdateState = 'checking' | 'available' | 'uptodate' | 'downloading' | 'downloaded' | 'error';
@@ -46,12 +46,12 @@ const contentByState: Record<UpdateState, (check: UpdateCheck) => [body: (Node |
       size > 0 && paragraph(`Размер: ${formatBytes(size)}`, 'update-quiet'),
     ],
     [
-      mainWindowButton('Скачать и установить', () => window.startDownload?.()),
+      makeMainUpdateButton('Скачать и установить', () => window.startDownload?.()),
       ...(_minVerLocked()
         ? []
         : [
-            windowButton('Позже', () => snoozeUpdate(4)),
-            windowButton('Не напоминать сегодня', () => snoozeUpdate(12)),
+            makeUpdateButton('Позже', () => snoozeUpdate(4)),
+            makeUpdateButton('Не напоминать сегодня', () => snoozeUpdate(12)),
           ]),
     ],
   ],
@@ -64,7 +64,7 @@ const contentByState: Record<UpdateState, (check: UpdateCheck) => [body: (Node |
         paragraph(currentVersion),
       ),
     ],
-    [windowButton('OK', closeUpdateModal)],
+    [makeUpdateButton('OK', closeUpdateModal)],
   ],
 
   downloading: () => [
@@ -77,7 +77,7 @@ const contentByState: Record<UpdateState, (check: UpdateCheck) => [body: (Node |
         makeElement('b', { id: 'downloadPercent', className: 'sum' }, '0%'),
       ),
     ],
-    [windowButton('Свернуть (закачка продолжится)', closeUpdateModal)],
+    [makeUpdateButton('Свернуть (закачка продолжится)', closeUpdateModal)],
   ],
 
   downloaded: () => [
@@ -90,11 +90,11 @@ const contentByState: Record<UpdateState, (check: UpdateCheck) => [body: (Node |
     ],
     [
       Object.assign(
-        mainWindowButton('Установить сейчас', () => window.runInstaller?.()),
+        makeMainUpdateButton('Установить сейчас', () => window.runInstaller?.()),
         { id: 'installUpdateBtn' },
       ),
       // Some tills have no keyboard, and so no Escape.
-      windowButton('Продолжить работу', closeUpdateModal),
+      makeUpdateButton('Продолжить работу', closeUpdateModal),
     ],
   ],
 
@@ -108,8 +108,8 @@ const contentByState: Record<UpdateState, (check: UpdateCheck) => [body: (Node |
       ),
     ],
     [
-      mainWindowButton('Повторить', () => window.checkForAppUpdates?.()),
-      windowButton('Продолжить работу', closeUpdateModal),
+      makeMainUpdateButton('Повторить', () => window.checkForAppUpdates?.()),
+      makeUpdateButton('Продолжить работу', closeUpdateModal),
     ],
   ],
 };

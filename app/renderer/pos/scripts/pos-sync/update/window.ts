@@ -65,14 +65,14 @@ export function runWhenFree(show: () => void, everyMs: number, retries: number):
   else if (retries > 0) setTimeout(() => runWhenFree(show, everyMs, retries - 1), everyMs);
 }
 
-export function windowButton(text: string, onPress: () => unknown, className = ''): HTMLButtonElement {
+export function makeUpdateButton(text: string, onPress: () => unknown, className = ''): HTMLButtonElement {
   // Ignore the second half of a double touch. The first half has only opened this window.
   const onclick = (click: MouseEvent) => void (isSecondTouch(click) || onPress());
   return makeElement('button', { type: 'button', className: `btn ${className}`, onclick }, text);
 }
 
-export const mainWindowButton = (text: string, press: () => unknown) =>
-  windowButton(text, press, 'btn-main btn-wide');
+export const makeMainUpdateButton = (text: string, press: () => unknown) =>
+  makeUpdateButton(text, press, 'btn-main btn-wide');
 
 export const paragraph = (text: string, className = '') => makeElement('p', { className }, text);
 

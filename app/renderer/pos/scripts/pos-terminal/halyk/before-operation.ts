@@ -113,7 +113,7 @@ async function readBaseline(op: Operation, untilCancel: UntilCancel): CheckResul
     if (!d) {
       logOperation(op, 'PRECHECK_UNRESOLVED', error);
       trackOperationFailure(op, 'precheck', { error: `preResp: ${error}` });
-      return askAboutObstacle(op, earlier);
+      return askAboutBlockingAttempt(op, earlier);
     }
   }
   op.baseline = d ? _halykFingerprint(d) : null;
@@ -125,29 +125,29 @@ async function _halykCheckUnresolved(
   untilCancel: UntilCancel,
   last?: HalykAnswer,
 ): CheckResult {
-  const obstacles: TerminalAttempt[] = [];
+  const blockingAttempts: TerminalAttempt[] = [];
   for (const earlier of earlierAttempts(op)) {
     const outcome = await untilCancel(findAttemptOutcome(op.terminal, earlier, last));
     const isNew = outcome === 'running' ? !earlier.isOvertaken : !earlier.isTold;
     const mustAsk = outcome !== 'over' && (isNew || mayBeSameCustomer(earlier, op));
     if (typeof outcome === 'object') await reportEarlierSuccess(op, earlier, outcome);
-    else if (mustAsk && !earlier.isQuiet && !earlier.hasConsent) obstacles.push(earlier);
+    else if (mustAsk && !earlier.isQuiet && !earlier.hasConsent) blockingAttempts.push(earlier);
     // The attempt stays open, because its receipt may come back. Its baseline is removed, so that no later
     // operation is taken for it.
     else if (outcome === 'lost' && !isExpiredPayment(earlier) && !earlier.isQuiet && !earlier.hasConsent) {
       saveOpenAttempt(Object.assign(earlier, { baseline: null }));
     } else if (outcome !== 'running') closeAttempt(earlier);
   }
-  const [obstacle] = obstacles.filter(isAttemptOpen);
-  if (!obstacle || op.cancelRequested) return null;
-  return askAboutObstacle(op, obstacle);
+  const [blockingAttempt] = blockingAttempts.filter(isAttemptOpen);
+  if (!blockingAttempt || op.cancelRequested) return null;
+  return askAboutBlockingAttempt(op, blockingAttempt);
 }
 
 /**
  * If the cashier chooses "Повторить", the earlier attempt does not stop the next payment either. Otherwise a
  * terminal that never tells the result would stop everybody.
  */
-async function askAboutObstacle(op: Operation, earlier: TerminalAttempt): CheckResult {
+async function askAboutBlockingAttempt(op: Operation, earlier: TerminalAttempt): CheckResult {
   const choice = await askAboutEarlierAttempt(op, earlier, { ambiguous: true, mayRepeat: true });
   markAttemptTold(earlier);
   earlier[mayBeSameCustomer(earlier, op) ? 'hasConsent' : 'isOvertaken'] = choice.retry;

@@ -7,7 +7,7 @@ import { reportLateSuccess } from '../memory/late-success.ts';
 import { closeAttempt, saveBeforeSending, saveOpenAttempt } from '../memory/open-attempts.ts';
 import { isRefund, type Operation } from '../operation.ts';
 import { logOperation, trackOperation } from '../telemetry.ts';
-import { answerForCashier } from '../windows/decision.ts';
+import { closeDecisionWindow } from '../windows/decision.ts';
 import { setCancelButton, updateTerminalStatus } from '../windows/wait.ts';
 import {
   _halykPaid,
@@ -76,7 +76,7 @@ export function _halykLateAnswer(op: HalykOperation, d: HalykAnswer): void {
   logOperation(op, 'LATE', d.result, d.msg, `finished=${Boolean(op.finished)}`);
   op.lateAnswer = undefined;
   if (op.finished) handleAnswerAfterEnd(op, d);
-  else if (_halykPaid(d) && answerForCashier(_halykSuccess(d, op))) {
+  else if (_halykPaid(d) && closeDecisionWindow(_halykSuccess(d, op))) {
     trackOperation(op, 'recovered', { via: 'late' });
     showToast(`Терминал ответил: ${isRefund(op) ? 'возврат прошёл' : 'оплата прошла'}`);
   } else op.lateAnswer = d;

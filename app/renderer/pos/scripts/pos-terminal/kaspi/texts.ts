@@ -9,10 +9,10 @@ export const STILL_BUSY_TEXT =
   'На терминале ещё выполняется предыдущая операция. Дождитесь её завершения или отмените на терминале.';
 
 /** The till can't cancel on a Kaspi terminal, so the cashier must do it there. */
-export const cancelOnTerminalText = (mode: ErrorMode, terminal: string) =>
+export const cancelOnTerminalText = (mode: ErrorMode, quotedBank: string) =>
   mode === 'refund'
-    ? `Отмените возврат и на терминале${terminal}: пока на нём стоит сумма, возврат ещё может пройти`
-    : `Отмените оплату и на терминале${terminal}: пока на нём стоит сумма, её может оплатить и следующий покупатель`;
+    ? `Отмените возврат и на терминале${quotedBank}: пока на нём стоит сумма, возврат ещё может пройти`
+    : `Отмените оплату и на терминале${quotedBank}: пока на нём стоит сумма, её может оплатить и следующий покупатель`;
 
 const _FRIENDLY_TERMINAL_ERRORS = new Map([
   [100, 'Нет интернета у терминала.'],

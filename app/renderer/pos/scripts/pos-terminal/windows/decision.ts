@@ -44,7 +44,7 @@ export interface DecisionOptions {
 let _terminalActionClose: ((choice: CashierChoice) => void) | null = null;
 
 /** Closes the open window with the terminal's late answer. Returns false if no window accepts one. */
-export function answerForCashier(result: TerminalResult): boolean {
+export function closeDecisionWindow(result: TerminalResult): boolean {
   const close = _terminalActionClose;
   close?.(result);
   return close !== null;

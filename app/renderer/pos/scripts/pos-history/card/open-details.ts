@@ -17,37 +17,37 @@ import type { HistoryDebtPayment, HistorySale } from '../records.ts';
 import { _histTs } from '../texts.ts';
 import { isBeingFiscalized } from './actions.ts';
 import { showRepaymentButtons, showSaleButtons, showSendingToOfd } from './buttons.ts';
-import { drawCardNote, drawFiscalState, drawSaleDetails } from './detail-rows.ts';
+import { drawDetailsNote, drawFiscalState, drawSaleDetails } from './detail-rows.ts';
 import { drawRepaymentLines, drawSaleLines } from './lines.ts';
 import { localSale } from './local-sale.ts';
 import { refundText, repaymentNote } from './texts.ts';
 
 const _HIST_REFUND_BANNER_TITLE = 'По этому чеку оформлен возврат';
 
-const startCardLoad = createLatestTracker();
-let cardSaleIds: SaleIds = {};
+const startDetailsLoad = createLatestTracker();
+let shownSaleIds: SaleIds = {};
 
 /** The ids of the shown sale, on the till and on the server. */
 export function historySaleIds(): SaleIds {
-  return cardSaleIds;
+  return shownSaleIds;
 }
 
-export function cancelCardLoad(): void {
-  startCardLoad();
+export function cancelDetailsLoad(): void {
+  startDetailsLoad();
 }
 
-export function hideCard(): void {
-  cancelCardLoad();
-  setCardShown(false);
+export function hideDetails(): void {
+  cancelDetailsLoad();
+  setDetailsShown(false);
 }
 
 /** Disables the old details while new ones are loaded. Otherwise "Возврат" would refund the wrong sale. */
-function setCardInert(isInert: boolean): void {
+function setDetailsInert(isInert: boolean): void {
   findById('historyDetails')?.toggleAttribute('inert', isInert);
 }
 
-function setCardShown(isShown: boolean): void {
-  setCardInert(false);
+function setDetailsShown(isShown: boolean): void {
+  setDetailsInert(false);
   setShown('historyDetails', isShown);
   setShown('historyActionsToolbar', isShown);
   setShown('historyDetailEmpty', !isShown);
@@ -73,8 +73,8 @@ function setCurrentSale(id: number, sale: HistorySale, isLocal: boolean): void {
 
 /** The operation id comes from the list. By this id, a refund that was made on this till is found. */
 export async function showSaleDetails(saleId: number, operationId?: string | null): Promise<void> {
-  const isChosen = startCardLoad();
-  setCardInert(true);
+  const isChosen = startDetailsLoad();
+  setDetailsInert(true);
   _histMarkSelected('data-sale-id', saleId);
   const path = `/api/pos/sale/${encodeURIComponent(saleId)}`;
   const [{ answer }, refunds] = await Promise.all([
@@ -84,29 +84,29 @@ export async function showSaleDetails(saleId: number, operationId?: string | nul
   if (!isChosen()) return;
   const { sale } = answer;
   if (!sale) return showOpenError(answer.error || 'Ошибка загрузки чека');
-  cardSaleIds = { serverId: Number(saleId), operationId, number: sale.receipt_number };
+  shownSaleIds = { serverId: Number(saleId), operationId, number: sale.receipt_number };
   setCurrentSale(saleId, sale, false);
   drawSaleDetails(sale);
   drawFiscalState(sale);
   showSendingToOfd(isBeingFiscalized(saleId));
-  drawCardNote(sale.has_refund ? [_HIST_REFUND_BANNER_TITLE, refundText(sale)] : null);
-  const localRefund = findRefundIn(refunds, cardSaleIds);
+  drawDetailsNote(sale.has_refund ? [_HIST_REFUND_BANNER_TITLE, refundText(sale)] : null);
+  const localRefund = findRefundIn(refunds, shownSaleIds);
   showSaleButtons(
     sale.has_refund ? ALREADY_REFUNDED_TEXT : localRefund ? alreadyRefundedText(localRefund) : '',
   );
-  setCardShown(true);
+  setDetailsShown(true);
 }
 
 export async function showOfflineSaleDetails(index: number): Promise<void> {
-  const isChosen = startCardLoad();
-  setCardInert(true);
+  const isChosen = startDetailsLoad();
+  setDetailsInert(true);
   _histMarkSelected('data-ofl-index', index);
   const listedRow = offlineSalesCache[index];
   const row = listedRow?.items ? listedRow : listedRow && (await readWholeSale(listedRow));
   if (!isChosen()) return;
   if (!row) return showOpenError('Данные чека не найдены');
   const sale = localSale(row);
-  cardSaleIds = saleIdsOf(row);
+  shownSaleIds = saleIdsOf(row);
   setCurrentSale(row.id, sale, true);
   drawSaleDetails({
     ...sale,
@@ -115,14 +115,14 @@ export async function showOfflineSaleDetails(index: number): Promise<void> {
     customer_name: row.customer_name,
   });
   drawFiscalState(null);
-  drawCardNote(null);
+  drawDetailsNote(null);
   showSaleButtons(row._hasLocalRefund ? `${ALREADY_REFUNDED_TEXT} (оффлайн)` : '');
-  setCardShown(true);
+  setDetailsShown(true);
 }
 
 export async function showDebtPaymentDetails(paymentId: number): Promise<void> {
-  const isChosen = startCardLoad();
-  setCardInert(true);
+  const isChosen = startDetailsLoad();
+  setDetailsInert(true);
   _histMarkSelected('data-dp-id', paymentId);
   const { answer, failure } = await askServer<{ debt_payment: HistoryDebtPayment }>(
     `/api/pos/debt-payment/${encodeURIComponent(paymentId)}`,
@@ -140,13 +140,13 @@ export async function showDebtPaymentDetails(paymentId: number): Promise<void> {
   drawSaleDetails({ receipt_number: 'Погашение долга', created_at, payment_method, total, customer_name });
   drawFiscalState(null);
   drawRepaymentLines(repayment);
-  drawCardNote(repaymentNote(repayment));
+  drawDetailsNote(repaymentNote(repayment));
   showRepaymentButtons(repayment);
-  setCardShown(true);
+  setDetailsShown(true);
 }
 
 /** Hides the old details. Beside the newly marked row, their "Возврат" would refund the wrong sale. */
 function showOpenError(why: string): void {
-  setCardShown(false);
+  setDetailsShown(false);
   showToast(why, 'error');
 }

@@ -45,7 +45,7 @@ export async function findRefundOfOrder(order: DeliveryOrder): Promise<{ total?:
 }
 
 /** The sale of an order that was just paid. The order itself has only the number of the receipt. */
-export async function findReceiptOfOrder(order: DeliveryOrder): Promise<PaperSale | 'elsewhere' | null> {
+export async function findSaleOfOrder(order: DeliveryOrder): Promise<PaperSale | 'elsewhere' | null> {
   const row = await findHistoryRow(order, `_t=${Date.now()}`);
   if (!row || row === 'elsewhere') return row;
   return fetchSale(row);
