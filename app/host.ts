@@ -180,7 +180,7 @@ export interface Http {
   shopHeaders(config: AppConfig): Record<string, string>;
 }
 
-/** `app/link/shop-time.ts` */
+/** `app/link/shop-time.ts`: dates in the shop's time zone. */
 export interface ShopTime {
   parseUtcOffset(timezone: string | null | undefined): number;
   /** "DD.MM.YYYY, HH:MM:SS" in the shop's time zone. Null if there is no date. */
@@ -193,7 +193,7 @@ export interface ProbeResult {
   transition: 'online' | 'offline' | null;
 }
 
-/** `app/link/`: finds out by probes whether the till is online, and does what a change requires. */
+/** `app/link/`: finds out by probes whether the till is online, and starts or stops uploads and syncs. */
 export interface Link {
   /**
    * Sends a probe and applies the shop's rules from its answer. False for every failure. The result does not
@@ -257,13 +257,13 @@ export interface Session {
   admit(cashierId: number, pin: string): void;
   /** Whether the selected cashier's PIN was checked. Without this check no POS page opens. */
   maySell(): boolean;
-  /** Any cashier may use the till next: the next POS page needs a PIN again. The session stays. */
+  /** Locks the till: the next POS page opens only after a PIN. The session on the server stays. */
   lock(): void;
   /** Sets the store that the next requests to the server name. */
   enterStore(storeId: number): void;
   /**
-   * Asks the server whether the session in memory, or else the saved one, is still valid. True if the server
-   * says that the session has ended.
+   * Asks the server whether the session in memory, or else the saved one, is still valid. Uses a valid saved
+   * session, and forgets an invalid one in memory. Returns true only if it was invalid.
    */
   checkSession(): Promise<boolean>;
   sessionOwnerMatchesSelectedCashier(): boolean;

@@ -246,7 +246,7 @@ test('the main window takes the focus after each page and each print, unless the
     await moment();
     await advanceTime(50);
     expect(till.desktopState.focused, name).toBeGreaterThan(0);
-    // The page can lose the focus again by itself.
+    // The till must also notice if the page loses the focus again some time later.
     till.desktopState.pageHasFocus = false;
     await advanceTime(6000);
     expect(till.desktopState.pageHasFocus, name).toBe(true);

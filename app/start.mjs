@@ -1,8 +1,8 @@
 /**
  * Starts the till. This file is not TypeScript, because Node.js would first load its support for TypeScript.
- * That takes as long as the start of Node.js itself, and the browser would have to wait. Instead this file
- * turns on a cache. From the second start on, the other files come ready from the cache. A file that has
- * changed is compiled again. If the cache can't be written, the start is only slower.
+ * That takes as long as the start of Node.js itself, and the browser would have to wait. Instead, this file
+ * turns on a cache for the compiled code of the other files. From the second start on, only changed files are
+ * compiled again. If the cache can't be written, the start is only slower.
  */
 import { enableCompileCache, flushCompileCache } from 'node:module';
 import { join } from 'node:path';

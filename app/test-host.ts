@@ -21,8 +21,9 @@ interface TestHostOptions {
 }
 
 /**
- * The host with all modules of `buildHost`, and a fake main window that only records what it is told. Nothing
- * is started. Modules call each other through the host, so a test can replace a module: `host.sync = …`.
+ * The host with all modules of `buildHost`, and a fake main window that only records the calls. The modules
+ * are created, but not started. They call each other through `host`, so a test can replace `host.sync`, for
+ * example.
  */
 export function createTestHost({ userDataPath = '', settings, config, protection }: TestHostOptions = {}) {
   const { host, handlers } = buildHost({

@@ -1,4 +1,4 @@
-/** A request that a page can send to the host. `_call` never has a value: it only carries types. */
+/** A request that a page can send to the host. `_call` never has a value: only the compiler uses its type. */
 export interface RequestDeclaration<Call> {
   /** The method's place on `DesktopBridge`. Only needed if it does not follow from the request's name. */
   readonly path?: string;

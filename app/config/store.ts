@@ -57,8 +57,8 @@ export function createConfigStore({
       if (!stored) continue;
       const found = { file, stored, config: withRevealedToken(stored) };
       if (isUsable(found.config)) {
-        // The newer file may lack its token only because the system refused to decrypt it a moment ago. Try
-        // again, otherwise an older file would win.
+        // The `readable` file is newer. It may lack its token only because the system refused to decrypt it a
+        // moment ago. So try to decrypt it once more before the older file is used.
         const retried = readable && { ...readable, config: withRevealedToken(readable.stored) };
         return retried && isUsable(retried.config) ? retried : found;
       }
@@ -93,8 +93,8 @@ export function createConfigStore({
   }
 
   /**
-   * Keeps the encrypted token of the file if the system can't decrypt it at the moment. But another server or
-   * another shop must not get this token.
+   * If `token` is empty because the system can't decrypt it at the moment, keeps the encrypted token of the
+   * file. But another server or another shop must not get this token.
    */
   function tokenToSave({ token, server_url, shop_code }: AppConfig, existing: StoredConfig | null): string {
     if (token) return token === revealedToken?.token ? revealedToken.concealed : token;
@@ -110,7 +110,10 @@ export function createConfigStore({
     }
   }
 
-  /** Deletes the copies first: the next load would restore the settings from a copy that is left. */
+  /**
+   * Deletes the copies, too, because the next load would restore the settings from them. `config.json` is
+   * deleted last: if a copy can't be deleted, the current settings stay.
+   */
   function clear(): boolean {
     try {
       for (const file of [`${backupPath}.wtmp`, `${configPath}.wtmp`, backupPath, temporaryPath, configPath])

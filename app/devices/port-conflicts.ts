@@ -16,7 +16,7 @@ export function portsOfOtherDevices(device: 'display' | 'scanner', config: AppCo
   const { mode, port } = scannerConfig(config);
   const display = displayConfig(config);
   const printer = getRecord(config)?.data;
-  // The settings keep the port even if receipts are printed through the driver again.
+  // The settings keep the port of a printer that prints through its driver again. This port is free.
   const isPrinterOnCable = (printer?.enabled || printer?.raster) && printer.transport === 'serial';
   const devicePorts = [
     { device: 'scanner', port: mode === 'serial' && port, name: 'сканером' },

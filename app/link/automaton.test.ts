@@ -15,8 +15,8 @@ beforeAll(() => {
 const longHoldParams = { flap_count: 3, flap_holds_ms: [30_000, 60_000, 120_000] };
 
 /**
- * `probe('++-')` counts two good probes and a failed one, `step` milliseconds apart. It returns the changes
- * between online and offline, each under the number of its probe.
+ * `probe('++-')` registers two good probes and a failed one, `step` milliseconds apart. It returns the
+ * changes between online and offline, each under the number of its probe.
  */
 function createTestAutomaton(params?: Record<string, unknown>) {
   const conn = startingAutomaton({ isOnline: true });
@@ -36,7 +36,7 @@ function createTestAutomaton(params?: Record<string, unknown>) {
   return {
     conn,
     probe,
-    /** Counts a good probe each second until the till is online. Returns the seconds since the first one. */
+    /** Registers a good probe each second. Returns after how many seconds the till was online. */
     secondsToOnline(): number {
       for (let seconds = 0; ; seconds++) if (probe('+', 1_000)[1]) return seconds;
     },

@@ -17,9 +17,8 @@ const MAX_OFFLINE_MARKS = 50;
 export type ProbeKind = 'none' | 'ok' | 'not_json' | 'denied' | 'timeout' | 'aborted' | 'net_error';
 
 /**
- * The state of the decision whether the till is online. A single probe never changes it, except by
- * `connForceState`. The caller gives all times in milliseconds by `connMonoNow`, so that a change of the
- * computer's clock does no harm.
+ * Everything that decides whether the till is online. A single probe can't take the till online or offline,
+ * except by `connForceState`.
  */
 export interface Automaton {
   /** The result, `isOnline`, is in the state that all modules read. */
@@ -38,7 +37,7 @@ export interface Automaton {
   connLastProbeKind: ProbeKind;
 }
 
-/** The clock for all times in this file, except `connectionRestoredAt`. */
+/** The clock for all times in this file, except `connectionRestoredAt`. Nobody can set it. */
 export function connMonoNow(): number {
   return performance.now();
 }
@@ -70,7 +69,7 @@ export function applyConnParams(conn: Automaton, raw: unknown): void {
   }
 }
 
-/** Counts one finished probe. Returns the new state if the probe has changed it, otherwise null. */
+/** Registers the result of a probe. Returns the till's new state, or null if it has not changed. */
 export function connRegisterProbe(conn: Automaton, ok: boolean, now: number): ProbeResult['transition'] {
   const wasOnline = conn.host.isOnline;
   const slept = conn.connLastProbeDoneMono !== null && now - conn.connLastProbeDoneMono > CONN_GAP_RESET_MS;
@@ -105,8 +104,8 @@ export function connRegisterProbe(conn: Automaton, ok: boolean, now: number): Pr
 }
 
 /**
- * Sets the state at once, without waiting for several probes. Used while no POS page is open, because the
- * next page depends on the state.
+ * Sets `isOnline` immediately, without waiting for several probes. Used while no POS page is open, because
+ * `isOnline` decides which page opens next.
  */
 export function connForceState(conn: Automaton, ok: boolean, now: number): void {
   conn.host.isOnline = ok;

@@ -7,7 +7,7 @@ const CONN_EARLY_UPLOAD_GAP_MS = 30_000;
 export interface EarlyUpload {
   connEarlyUpload(): Promise<void>;
   isBusy(): boolean;
-  /** Lets the next good probe upload at once. */
+  /** Ends the waiting time after the last upload, so that the next good probe can start another upload. */
   allowNextUpload(): void;
 }
 

@@ -6,7 +6,7 @@ import { onlineStatusHandlers } from './online-status.ts';
 import { createProbeLoop } from './probe-loop.ts';
 import { createProbeHandler, type TransitionHost } from './transitions.ts';
 
-/** Decides whether the till is online, and starts what must follow a change. */
+/** Decides whether the till is online, and starts or stops uploads and syncs when this changes. */
 export function createLink(host: ProbeHost & TransitionHost & Pick<Host, 'addHandlers'>): Link {
   const conn = startingAutomaton(host.state);
   const { probe, afterProbe } = countAsShopWork(host.state, {

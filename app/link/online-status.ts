@@ -5,8 +5,8 @@ import type { ProbeLoop } from './probe-loop.ts';
 
 const CONN_DOUBT_GAP_MS = 2_000;
 /**
- * If a page got no answer but the probe was good, the server is only slow. Then no page can start another
- * probe for this time. Otherwise a slow server would get a probe with every scan.
+ * If a page got no answer but the probe was good, the server is only slow. Pages then can't start another
+ * probe during this time. Otherwise a slow server would get a probe with every scan.
  */
 const CONN_DOUBT_OK_BACKOFF_MS = 20_000;
 

@@ -54,8 +54,8 @@ export function createProbeLoop(
   }
 
   /**
-   * Brings the next regular probe forward. After a failed probe for a page, the till must not wait until a
-   * long step is over.
+   * Starts the next regular probe earlier if the connection has become doubtful. The probe was planned while
+   * the connection was stable, so it would come late.
    */
   function connPullInTimer(): void {
     if (!connTimer || conn.params.base_step_ms <= SYNC_SETTINGS.checkIntervalMs) return;

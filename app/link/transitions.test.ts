@@ -32,7 +32,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Counts one probe every ten seconds ("+" is a good one), and waits until the last one is handled. */
+/** Gives the handler the result of a probe every ten seconds: "+" is a good one, "-" a failed one. */
 async function probe(votes: string): Promise<void> {
   for (const vote of votes) {
     await vi.advanceTimersByTimeAsync(10_000);

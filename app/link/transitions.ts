@@ -69,7 +69,7 @@ export function createProbeHandler(
     conn.connectionRestoredAt = null;
     lastOfflineAt = steadyNow();
     host.sync.refMarksReset('связь пропала');
-    // Without a connection, they would block the uploads and syncs until they time out, up to a minute.
+    // The open requests would block the uploads and syncs until they time out, up to a minute.
     host.http.abortInflightRequests('переход в оффлайн');
     earlyUpload.allowNextUpload();
     host.sync.stopFastSalesSync();
@@ -92,7 +92,8 @@ export function createProbeHandler(
     if (!state.sessionId && !state.forceOffline && host.window.isOnPosOfflinePage()) {
       await signInSilently('реконнект');
     }
-    // Only after the silent sign-in, because a cashier with a new session must not be told to restart.
+    // Check this only after the silent sign-in, because a cashier with a new session must not be told to
+    // restart.
     if (isSessionInvalid && !state.sessionId) {
       host.window.push('session-invalid', { message: SESSION_INVALID_MESSAGE });
     }
@@ -121,7 +122,8 @@ export function createProbeHandler(
         .syncOfflineSales()
         .then(() => host.uploads.syncOfflineRefunds())
         .then(() => host.uploads.syncDebtPaymentsToServer())
-        // For some minutes the page may still search in the local database, so it needs new prices.
+        // Download changed products, too, because the page may still search in the local database for some
+        // minutes.
         .then(() => host.sync.smartSyncProducts())
         .catch((error) => console.error('Ошибка быстрой синхронизации:', error));
       return;

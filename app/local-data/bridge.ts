@@ -110,8 +110,8 @@ const recordRequests = {
   'save-offline-sale':
     declareRequest<(sale: OfflineSale) => IpcResult & { local_id?: number; receipt_number?: string }>(),
   /**
-   * Stores the sale that the page has begun to record. If the page dies, the next page can finish the sale.
-   * The page chooses the form of this note, and null deletes it.
+   * Stores the sale that the page has begun to record. If the page crashes, the next page can finish the
+   * sale. The page decides what this note contains. `null` deletes the note.
    */
   'keep-sale-under-way': declareRequest<(kept: UnknownRecord | null) => IpcResult>(),
   'get-sale-under-way': declareRequest<() => SingleResult<'kept', UnknownRecord>>(),

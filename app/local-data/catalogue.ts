@@ -5,7 +5,7 @@ import { listAnswer, singleAnswer, withErrorAnswer } from './answers.ts';
 
 const ARTICLES_PER_PAGE = 20;
 
-/** Handles requests for products. They come from the local database, as the server last sent them. */
+/** Handles requests for the products in the local database. */
 export function catalogueHandlers(host: Pick<Host, 'database'>): RequestHandlers {
   return {
     'search-products-offline': (query) => listAnswer('products', () => host.database.searchProducts(query)),

@@ -25,8 +25,8 @@ export function customerHandlers(
 
   return {
     'sync-customers'() {
-      // A page asks after it has changed a debt. A list that was requested before the change must not be
-      // stored.
+      // A page calls this after it has changed a debt. A list of customers that is already being downloaded
+      // may still have the old debt, so it must not be stored.
       host.sync.refMarksDropMoney();
       return syncIfOnline(host, 'клиентов', async () => {
         // First upload the sales and repayments of this till, so that the new list includes them.
@@ -52,7 +52,8 @@ export function customerHandlers(
     'get-customers-count': async () => ({ count: await host.database.getCustomersCount() }),
 
     'sync-loyalty-members'() {
-      // A page asks after a refund. A list that was requested before the refund must not be stored.
+      // A page calls this after a refund. A list of members that is already being downloaded may still have
+      // the old bonuses, so it must not be stored.
       host.sync.dropBonusMark();
       return syncIfOnline(host, 'участников лояльности', () => host.sync.syncLoyaltyMembersFromServer());
     },
@@ -75,7 +76,8 @@ export function customerHandlers(
       readOrLogError('get-loyalty-member-by-id-offline', () => host.database.getLoyaltyMemberById(id), null),
 
     'set-loyalty-member-balance-offline'(id, balance) {
-      // The server has just booked a sale. A list that is being downloaded may still have the old balance.
+      // The server has just booked a sale. A list of members that is being downloaded may still have the old
+      // balance, so it must not be stored.
       host.sync.dropBonusMark();
       return withErrorAnswer(() => host.database.setLoyaltyMemberBalanceLocal(id, balance));
     },

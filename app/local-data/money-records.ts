@@ -47,7 +47,7 @@ export function moneyRecordHandlers(host: Pick<Host, 'database' | 'sync'>): Requ
     'get-terminal-notes': (name) => singleAnswer('notes', () => host.database.getTerminalNotes(name)),
 
     'save-online-sale'(sale) {
-      // A list of customers that is being downloaded does not include this debt.
+      // A list of customers that is being downloaded may lack this debt, so it must not be stored.
       if (sale?.debt_amount) host.sync.refMarksDropMoney();
       return withErrorAnswer(() => host.database.saveOnlineSale(sale));
     },

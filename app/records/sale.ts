@@ -42,9 +42,9 @@ export interface UploadNotes {
   reject_reason?: string | null;
   /** When the server first answered without booking the record. */
   rejected_at?: string | null;
-  /** How many of these answers count. With three of them the record is stuck. */
+  /** How many answers have counted as an error of this record. After three errors the record is stuck. */
   errors?: number;
-  /** With its last answer, the server has refused the record, so the record is not booked. */
+  /** The server's last answer was a refusal, so the record is not booked. */
   refused?: boolean;
   /** The record is stuck: the shift can close without it. */
   rejected_for_good?: boolean;
@@ -126,7 +126,7 @@ export interface UnsyncedDebtPayment extends DebtPayment, UploadNotes {
   local_id: string;
 }
 
-/** Whether the server has answered three times without booking the record. */
+/** Whether three answers of the server have counted as errors of this record. */
 export const isStuck = ({ errors = 0 }: { errors?: number }): boolean => errors >= 3;
 
 export interface CancelledItem {
@@ -162,7 +162,10 @@ export interface UnsyncedPriceCheck extends PriceCheck {
   local_id: number;
 }
 
-/** The numbers of unsent records. Only `unsent` also counts stuck ones. */
+/**
+ * `unsent` counts all unsent sales, refunds and repayments. The other numbers leave out the stuck ones,
+ * because the shift can close without them.
+ */
 export interface UnsyncedCounts {
   sales: number;
   refunds: number;
@@ -171,8 +174,8 @@ export interface UnsyncedCounts {
 }
 
 /**
- * A parked receipt. `synced`: 0 only on this till, 1 copy of one on the server, 2 used without the server,
- * which still has it.
+ * A parked receipt. `synced`: 0 if it is only on this till, 1 if it is a copy from the server, 2 if the
+ * cashier has restored or deleted it on the till, but the server may still have it.
  */
 export interface HeldReceipt {
   id?: number;

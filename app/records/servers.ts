@@ -10,7 +10,10 @@ export const ALLOWED_SERVER_HOSTS: readonly string[] = [
   'www.kassa.torvel.example',
 ];
 
-/** The platform's old domain. It answers with a redirect, and a pairing request can't follow it. */
+/**
+ * The platform's old domain. It redirects pairing requests, which can't follow a redirect. So a new till does
+ * not ask this domain.
+ */
 export const PAIR_LEGACY_DOMAIN = 'torvel-shop.example';
 
 /** Set this for each deployment: a till that is paired with an old domain moves to `target` by itself. */
@@ -27,8 +30,8 @@ export function serverKey(address: string): string {
   const url = URL.parse(address);
   if (!url) return address;
   const host = url.host.replace(/^www\./, '');
-  // Includes both addresses of a move. Otherwise the till would open another database after the move, and its
-  // unsent sales would be missing there.
+  // Include the old and the new domain of a move. Otherwise the till would open another database after the
+  // move, and its unsent sales would be missing there.
   const { legacyHosts, target } = DOMAIN_MIGRATION;
   const platformHosts = [...ALLOWED_SERVER_HOSTS, PAIR_LEGACY_DOMAIN, ...legacyHosts, new URL(target).host];
   if (platformHosts.includes(host) || platformHosts.includes(url.host)) return 'torvel';

@@ -29,14 +29,14 @@ const connectRuleReaders = {
 };
 
 /**
- * All rules of a shop. Each function turns the sent value into the rule's value. If nothing was sent, it
- * returns the default.
+ * All rules of a shop. Each function reads one rule from the server's answer or from stored settings. If the
+ * value is missing, the function returns the default.
  */
 const ruleReaders = {
   ...connectRuleReaders,
   // The server sends this rule with the bank accounts.
   split_bank_accounts: offByDefault,
-  // These rules are stored in the local database.
+  // These rules are stored in the local database. All others are in `config.json`.
   pos_block_sale_without_stock: offByDefault,
   service_fee_enabled: offByDefault,
   service_fee_percent: toNumber,

@@ -24,8 +24,8 @@ export interface TerminalRecord {
 export const TERMINAL_PORT = 8080;
 
 /**
- * The answer of a Kaspi terminal: its `data`, its refusal, or `raw` if the answer is not JSON. `error` if
- * there was no answer.
+ * The answer of a Kaspi terminal: the fields of its `data` if it has any, otherwise those of the whole
+ * answer, for example of a refusal. `raw` is a text that is not JSON. `error` means that there was no answer.
  */
 export interface KaspiAnswer {
   error?: string;

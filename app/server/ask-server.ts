@@ -9,8 +9,8 @@ interface ShopRequest {
   /** The name of a list in the answer that is passed to the database without being parsed here. */
   unparsedList?: string;
   /**
-   * The request is for this store instead of the current one. `false` names no store, because the hash of the
-   * catalogue and the stock are the same for the whole shop.
+   * The store in the header `X-Store-Id`, if not the current one. `false` leaves this header out: the hash of
+   * the catalogue and the stock are the same for the whole shop.
    */
   store?: number | false;
 }

@@ -9,11 +9,9 @@ const [QUOTE, COMMA, BACKSLASH, OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD
 
 /**
  * Parses an answer of tens of megabytes in small steps. `JSON.parse` alone would block the scanner and the
- * sale for a third of a second.
- *
- * The outermost lists are taken out of the text, and each one leaves its number there. The rest of the text
- * is short and is parsed at once. The lists are cut into slices, which are parsed with pauses in between. The
- * list with the name `unparsedList` is not parsed at all.
+ * sale for a third of a second. In the text, each outermost list is replaced by its number, and the short
+ * rest is parsed in one step. The lists are parsed in slices, with pauses in between. The list with the name
+ * `unparsedList` is not parsed.
  */
 export async function parseInSlices(chunks: Iterable<Uint8Array>, unparsedList?: string): Promise<unknown> {
   const lists: UnparsedList[] = [];

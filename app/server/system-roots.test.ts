@@ -47,7 +47,8 @@ test.skipIf(process.platform === 'win32')(
     process.env.SSL_CERT_DIR = folder;
     writeFileSync(process.env.SSL_CERT_FILE, root.cert);
 
-    // Before the system's roots are read, each of the first four servers is refused for another reason.
+    // The first four certificates are valid. But until the system's root certificates are read, Node.js
+    // refuses each of them with a different error.
     const servers = await Promise.all([
       startServer('root', root),
       startServer('antivirus', shop),

@@ -32,12 +32,12 @@ export function localShiftHandlers(host: Pick<Host, 'state' | 'config' | 'databa
         const shift = {
           cashier_id: payload?.cashier_id || chosen?.id || host.state.currentCashierId,
           cashier_name: payload?.cashier_name || chosen?.display_name || chosen?.name || '',
-          // Sales are recorded for the shift's register, so first use the one that is paired with this till.
+          // Sales are recorded for the shift's register, so prefer the register of this till.
           cash_register_id: host.config.load().cash_register_id || payload?.cash_register_id || null,
           opened_at: payload?.opened_at || null,
         };
         if (!payload?.server_shift_id) return host.database.openLocalShift(shift);
-        // Replace the local shift. An outdated one would let only the wrong cashier sign in.
+        // Replace the local shift: without the server, only the cashier of the stored shift can sign in.
         const serverShift = { id: payload.server_shift_id, ...shift };
         return host.database.applyServerShift(serverShift, shift.cash_register_id);
       }),

@@ -9,7 +9,7 @@ import { updateSignedInCashier } from './signed-in-cashier.ts';
 
 type PairingHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'uploads'>;
 
-/** Settings that are wrong for another shop, and that the answers of its server do not replace. */
+/** Settings to clear when the till changes to another shop, because no answer of its server replaces them. */
 const CLEARED_SHOP_SETTINGS = {
   cash_register_id: null,
   cash_register_name: '',

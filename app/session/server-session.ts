@@ -71,7 +71,7 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
     if (!sessionId) return false;
     const verdict = await verifySession(sessionId);
     if (verdict === 'valid') {
-      // Read it again: during the check the cashier may have signed out, or another one may have signed in.
+      // Read the saved session again, because the cashier may have signed out during the check.
       const saved = state.sessionId ? null : await host.database.getSession();
       if (saved && !state.sessionId) {
         updateSignedInCashier(state, { sessionId: saved.session_id, currentCashierId: saved.cashier_id });

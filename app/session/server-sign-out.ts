@@ -37,8 +37,8 @@ export function createServerSignOut(state: HostState) {
 }
 
 /**
- * Signs out on the server, which recognises the session only by its cookie. Only the redirect for the sign-in
- * sends this cookie.
+ * Signs out on the server. The server recognises a session only by its cookie, and sends this cookie only
+ * with the redirect that opens its POS page. So this function requests the redirect first.
  */
 async function requestSignOut(serverUrl: string, sessionId: string): Promise<void> {
   const signal = AbortSignal.timeout(TIMEOUT_MS);

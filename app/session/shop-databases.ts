@@ -18,17 +18,15 @@ export const currentDatabaseName = (config: AppConfig) =>
 /**
  * Returns the settings that choose the database for the shop `next`. Shops on different servers can have the
  * same code, so each server gets its own database. Otherwise the sales of one shop would be sent to the
- * other, and the till would count them as sent.
- *
- * A server that knows the same token is the same server at a new address. It keeps its database, because the
- * unsent sales belong to it.
+ * other, and the till would count them as sent. If the token is known, the same server has only got a new
+ * address. It keeps its database, because the unsent sales belong to it.
  */
 export function databaseFor(
   config: AppConfig,
   next: Shop,
 ): Pick<AppConfig, 'database_name' | 'shop_databases'> {
   const databaseNames = { ...config.shop_databases };
-  // Also note the current address, because the server may have moved the till since it was paired.
+  // Store the name under the current address, too: since the pairing, the server may have got a new address.
   if (config.shop_code) databaseNames[shopKey(config)] = currentDatabaseName(config);
   if (config.token) databaseNames[tokenKey(config)] = currentDatabaseName(config);
   const [nextShopKey, nextTokenKey] = [shopKey(next), tokenKey(next)];

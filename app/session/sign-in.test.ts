@@ -65,7 +65,7 @@ function openPos(): string | undefined {
   return till.shown();
 }
 
-/** A page opens an address by itself. Returns whether the till allows it. */
+/** Lets the page open an address by itself. Returns whether the till allows it. */
 function navigateFromPage(url: string): boolean {
   const cancel = vi.fn();
   till.emit('navigate', { url, cancel });

@@ -1,4 +1,4 @@
-/** Handles the requests of the customer display. Its settings stay on this machine. */
+/** Handles the pages' requests about the customer display. Its settings stay on this machine. */
 import type { Host } from '../../host.ts';
 import { describePortConflict } from '../port-conflicts.ts';
 import type { Ports } from '../ports.ts';

@@ -1,6 +1,6 @@
 /**
- * Opens the scanner's serial port, and opens it again after it was lost. New settings count at once. Tasks
- * that use the port wait in a queue, and each task uses the newest settings.
+ * Opens the scanner's serial port, and opens it again after it was lost. Tasks that use the port run one
+ * after the other. New settings stop a running search, so that they do not have to wait for it.
  */
 
 import { errorText } from '../../records/result.ts';
@@ -62,7 +62,7 @@ export function createScannerDriver(ports: Ports, listener: ScannerListener) {
 
   function handlePortLoss(): void {
     openPort = undefined;
-    // Half of a code may be the whole code of another product.
+    // Forget half a code, because it may be the whole code of another product.
     scanSplitter.dropBuffered();
     lastError = describePortLoss(settings.port);
     log('порт закрылся, открою снова:', settings.port);

@@ -18,8 +18,8 @@ const SCANNER_VENDORS: Record<string, string> = {
 };
 
 /**
- * Uses the GUID of the keyboard class, which old versions of Windows know, too. Without UTF-8, the console's
- * encoding would damage the names.
+ * A PowerShell script that lists the keyboards. It finds them by the GUID of their class, which old versions
+ * of Windows know, too. Without UTF-8, the console's encoding would damage the names.
  */
 const KEYBOARDS_QUERY = `[Console]::OutputEncoding = [Text.Encoding]::UTF8
 Get-WmiObject Win32_PnPEntity -Filter "ClassGuid='{4d36e96b-e325-11ce-bfc1-08002be10318}'" |

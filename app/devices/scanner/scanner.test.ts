@@ -76,7 +76,7 @@ describe.runIf(hasCables)('on a cable', () => {
       scanner,
       codes: () => till.pushed('scanner:code').map(({ code }) => code),
       status: async () => till.ask['scanner:status'](),
-      /** Scans again and again until the answer is there, as a cashier does. */
+      /** Scans repeatedly until the promise `answer` is settled, as a cashier does who waits for the till. */
       async scanUntil<Answer>(answer: Answer): Promise<Awaited<Answer>> {
         const scanTimer = setInterval(() => scanner.scan(CODE), 40);
         return Promise.resolve(answer).finally(() => clearInterval(scanTimer));

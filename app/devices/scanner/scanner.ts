@@ -1,4 +1,4 @@
-/** Handles the requests of the serial scanner. Its settings stay on this machine. */
+/** Handles the pages' requests about the serial scanner. Its settings stay on this machine. */
 import type { Host } from '../../host.ts';
 import { errorText } from '../../records/result.ts';
 import { createTaskQueue } from '../../task-queue.ts';

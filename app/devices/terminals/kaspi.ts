@@ -25,7 +25,7 @@ const TERMINAL_PATH_TIMEOUTS = new Map([
   ['/v2/deviceinfo', 15_000],
 ]);
 
-/** Never throws. */
+/** Never throws: every failure is in the field `error` of the answer. */
 export async function kaspiRequest(
   terminal: (Partial<TerminalRecord> & { ip?: string }) | null,
   path: string,

@@ -35,7 +35,7 @@ type PreparedRequest = {
   timeout: number;
 };
 
-/** Never throws. */
+/** Never throws: every failure is an answer with `error` and `code`. */
 export async function terminalRawRequest(request?: unknown): Promise<RawResult> {
   let prepared: PreparedRequest | RawFailure;
   try {
