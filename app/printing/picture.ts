@@ -16,8 +16,8 @@ export const TAPE_DPI = 203.2;
 export const dotsToMillimetres = (dots: number, dpi: number) => (dots / dpi) * 25.4;
 
 /**
- * The resolution of the picture for a printer with this resolution. It is at most 600 dots per inch, because
- * nobody sees more on a receipt.
+ * The resolution in which a picture is drawn for a printer with this resolution. It is at most 600 dots per
+ * inch, because nobody sees more on a receipt. If the printer's resolution is unknown, it is `TAPE_DPI`.
  */
 export function drawingDpi(printerDpi: number): number {
   if (!(printerDpi >= 100) || Math.abs(printerDpi - TAPE_DPI) < 1) return TAPE_DPI;

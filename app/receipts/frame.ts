@@ -22,7 +22,7 @@ export interface PaperContext {
   cashier: string;
 }
 
-/** The same facts as a stored record has them. Each of them may be missing. */
+/** The fields of a record from which the texts of `PaperContext` are made. Each of them may be missing. */
 export interface RecordOrigin {
   created_at?: string | null;
   register_name?: string | null;

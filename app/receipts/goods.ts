@@ -24,8 +24,8 @@ export interface PaperItem {
 }
 
 /**
- * `number` counts from 1. A fiscal receipt shows the quantity with at most three decimals,
- * as the fiscal operator has it.
+ * `number` counts from 1. A fiscal receipt shows the quantity with at most three decimals, like the data of
+ * the fiscal operator.
  */
 export function goodsLines(item: PaperItem, number: number, isFiscal: boolean, signs: Signs): PaperLine[] {
   const quantity = toNumber(item.quantity);

@@ -88,7 +88,8 @@ function refundPaymentRows(refund: PaperRefund): PaperLine[] {
 
 function fiscalDataLines({ fiscal }: PaperRefund, { isDirect }: Signs): PaperLine[] {
   if (!fiscal) return [];
-  // Through the printer's driver, a refund names only the first three operators of the list.
+  // Through the printer's driver, a refund names only the first three operators of the list. For all others
+  // it says just "Оператор ФД".
   const operator = getOfdName(fiscal.ticket_url, isDirect ? fiscalOperators : fiscalOperators.slice(0, 3));
   return [
     separator(),

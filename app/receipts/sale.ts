@@ -42,7 +42,10 @@ interface FiscalRequisites {
   datetime?: string | null;
 }
 
-/** A new sale, a sale from the history or a paid delivery. Each of them has its own names for the amounts. */
+/**
+ * A new sale, a sale from the history or a paid delivery. They name their amounts differently, so some
+ * amounts have two fields here.
+ */
 export interface PaperSale extends RecordOrigin, FiscalRequisites, WithLoyalty {
   receipt_number?: string | number | null;
   /** The id that the server gave the sale, never the id in the till's database. */
@@ -60,8 +63,8 @@ export interface PaperSale extends RecordOrigin, FiscalRequisites, WithLoyalty {
   cash_amount?: Amount;
   card_amount?: Amount;
   /**
-   * Set if `cash_amount`, the left part of a mixed payment, went to a bank too. A new sale has the id of the
-   * bank account, an older sale the bank's name.
+   * If one of these fields is set, the left part of a mixed payment (`cash_amount`) went to a bank. Otherwise
+   * it was cash. A new sale has the id of the bank account, an older sale the bank's name.
    */
   bank_account_id_left?: number | null;
   bank_name_left?: string | null;

@@ -39,8 +39,8 @@ export function wrapWords(given: string | null | undefined, width: number): stri
 }
 
 /**
- * Splits a text into parts that take one column each. The printer's own font counts 16-bit
- * units, a picture whole characters.
+ * Splits a text into parts that take one column each. In the printer's own font these are 16-bit units,
+ * because each of them is printed as one byte. In a picture they are whole characters.
  */
 export type SplitIntoCells = (text: string) => string[];
 const splitIntoUnits: SplitIntoCells = (text) => text.split('');

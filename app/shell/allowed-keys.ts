@@ -29,7 +29,7 @@ export function isAllowedKey(event: PressedKey): boolean {
     );
   }
   if (key === 'Escape') return !shiftKey;
-  // A key of the system's touch keyboard has no name.
+  // A key of the system's touch keyboard has neither a name nor a code.
   if (key === 'Unidentified') return code === '';
   return isCharacter || movesCursor || /^(Enter|Tab|Backspace|Delete|Insert|PageUp|PageDown)$/.test(key);
 }

@@ -37,8 +37,8 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
   function restartSilenceTimer(): void {
     clearTimeout(silenceTimer);
     if (!isLoading) return;
-    // If the page's own parts are complete, it may still be waiting for a script of another site. So it has
-    // not failed yet, but is checked.
+    // If the page's own parts are complete, it may still be waiting for a script of another site. So the load
+    // fails only if the cashier can't work with the page.
     silenceTimer = setTimeout(
       () => (missingParts.size > 0 ? failLoad('TimedOut') : checkPage()),
       SILENCE_MS,
@@ -106,7 +106,8 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
     restartSilenceTimer();
   });
   tools.on('Network.loadingFailed', sessionId, ({ requestId, canceled, errorText }) => {
-    // The browser also calls a document cancelled if only half of it has arrived.
+    // A cancelled script is no failure. A cancelled document is one, because the browser also calls it
+    // cancelled if only half of it has arrived.
     if (missingParts.has(requestId) && (!canceled || requestId === loaderId)) failLoad(errorText);
   });
   tools.on('Page.domContentEventFired', sessionId, checkPageSoon);

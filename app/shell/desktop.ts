@@ -96,7 +96,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
           return await connectWindow(browser, options);
         } catch (error) {
           await waitForBrowserEnd(browser.process, 1000);
-          // While an old browser still uses the profile, a new one ends at once without opening a window.
+          // While an old browser still uses the profile, a new one ends immediately and opens no window.
           const isFree = !isProfileInUse(profile);
           if ((isFree && wasFree) || Date.now() > giveUpAt) {
             const { spawnfile, exitCode } = browser.process;

@@ -4,11 +4,11 @@ import type { HealResult } from './bridge.ts';
 import type { ShellWindow } from './shell.ts';
 
 /**
- * A repair takes the focus from the main window and gives it back. More often than
- * this, it would disturb the cashier.
+ * Milliseconds between two repairs. Each repair can take the focus from the main window for a moment, so more
+ * of them would disturb the cashier.
  */
 const MIN_INTERVAL_MS = 5000;
-/** How long the system needs after each step before the page can be asked again. */
+/** Milliseconds to wait after each step, before the page is asked whether it has the focus now. */
 const STAGE_WAIT_MS = { focus: 250, webcontents: 150, blurfocus: 250 };
 
 type Stage = keyof typeof STAGE_WAIT_MS;
@@ -44,8 +44,8 @@ export function createFocusHealer({ getWindow, track, sleep = pause, log, now = 
     const window = getLiveWindow();
     if (!window) return { skipped: 'no_window' };
     const focusedBefore = window.isFocused();
-    // The cashier may be working in another program. Only keys that arrive in the
-    // main window prove the opposite.
+    // Without the focus, the cashier may be working in another program. `keysProven` means that keys
+    // have arrived in the main window.
     if (!focusedBefore && !keysProven) return { skipped: 'window_not_focused' };
     const pageFocus = await window.pageHasFocus();
     if (pageFocus !== false) return { skipped: pageFocus ? 'already_focused' : 'unknown' };

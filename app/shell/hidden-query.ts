@@ -25,8 +25,8 @@ export function requestWithQuery({ url, headers }: Protocol.Network.Request, que
 }
 
 /**
- * Whether a redirect contains values of the query. A server that has moved
- * repeats the query in the new address.
+ * Whether a redirect contains values of the query. A server that has moved repeats the query in the new
+ * address, so it must be hidden there too.
  */
 export function repeatsQueryValue(target: URL, query: string): boolean {
   const targetValues = [...target.searchParams.values()];

@@ -2,11 +2,11 @@ import { createHash } from 'node:crypto';
 import { connect, createServer } from 'node:net';
 import { pause } from '../pause.ts';
 
-/** A copy that is only busy answers within this time. */
+/** If the other copy has not answered after this time, it hangs. A copy that is only busy answers sooner. */
 const ANSWER_LIMIT_MS = 4000;
 /**
- * Copies of older versions close the connection without an answer, like a copy that is just ending. But they
- * keep the lock, so the number of tries is limited.
+ * A copy that is just ending closes the connection without an answer, and then frees the lock. Copies of
+ * older versions do not answer either, but keep the lock. So the number of tries is limited.
  */
 const MAX_TRIES = 10;
 

@@ -35,8 +35,8 @@ const REDIRECTS = [301, 302, 303, 307, 308];
 /** Checks every document of the main window before it is requested and before it is shown. */
 export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: NavigationDeps) {
   /**
-   * The address that the host is opening, or a redirect that repeats its query. Null
-   * when the request has been sent.
+   * The next request that gets a hidden query: the host has started this load, or a redirect has repeated the
+   * query. Null when this request has come.
    */
   let expectedQuery: HiddenQuery | null = null;
   /** The latest load. Older ones have been replaced, so they can't fail any more. */
@@ -54,8 +54,8 @@ export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: Naviga
   }
 
   /**
-   * Only loads from the host have a time limit. If a page reloads itself, the cashier may have
-   * stopped that and gone on selling.
+   * Only loads from the host have a time limit. If a page reloads itself, the cashier may stop that and go on
+   * selling. A failed load could then open another page in the middle of a sale.
    */
   function startLoad(id: DocumentLoad['id'], firstUrl: string, fromHost: HiddenQuery | null): void {
     endLoad();
@@ -104,7 +104,7 @@ export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: Naviga
     // would show its own error page.
     const abortRequest = () => void tryCommand('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     if (!currentLoad || currentLoad.id !== networkId) {
-      // The very first page was requested before the till began to watch.
+      // The very first page was requested before the till began to watch, so it has no `currentLoad`.
       if (request.url.startsWith('file:') && status === 200)
         void tryCommand('Fetch.continueRequest', { requestId });
       else abortRequest();

@@ -8,7 +8,10 @@ import type { ShellPrinting } from './printing/printing.ts';
 export interface Shell extends ShellPrinting {
   readonly userDataPath: string;
 
-  /** Begins to open the main window. At the start of the till, nothing else takes as long. */
+  /**
+   * Begins to open the main window. Nothing else takes as long at the start of the till, so call this as early
+   * as possible.
+   */
   beginWindow(start: WindowStart): void;
   /** Connects to the main window that `beginWindow` has started. */
   openWindow(options: WindowOptions): Promise<ShellWindow>;
@@ -90,7 +93,7 @@ export interface ShellWindow {
 
   show(): void;
   focus(): void;
-  /** Makes the system find out again which page has the focus. */
+  /** Makes the browser find out again whether its page has the focus. */
   blur(): void;
   restore(): void;
   minimize(): Promise<void>;

@@ -120,7 +120,7 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
     async minimize(): Promise<void> {
       isChangingState = true;
       try {
-        // The window may have been restored without its page noticing.
+        // Read the state again, because the window may have been restored without its page noticing.
         await readState();
         backToFullScreen ||= state === 'fullscreen';
         // The browser can't minimise a full-screen window, so the window becomes a normal one first.

@@ -36,7 +36,7 @@ export async function fetchFile<Result>(
   const connection = new AbortController();
   const { signal } = connection;
 
-  /** Only the wait for the connection counts. A slow disk is not silence. */
+  /** Limits only the wait for the server. The time that a slow disk needs to save the data does not count. */
   async function limitSilence<Value>({ ms, error }: SilenceLimit, wait: Promise<Value>): Promise<Value> {
     const silence = Promise.withResolvers<never>();
     const timer = setTimeout(() => silence.reject(new Error(error)), ms);

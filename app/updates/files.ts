@@ -38,8 +38,8 @@ export async function verifyInstallerFile(path: string, size: number, sha256: st
 export const isTooLong = (received: number, size: number) => size > 0 && received > size;
 
 /**
- * Deletes a file, but never a folder. If an antivirus program is using the
- * file, it stays until the next time.
+ * Deletes a file, but never a folder. Returns false if that fails, for example because an antivirus program
+ * is using the file.
  */
 export function removeFile(path: string): Promise<boolean> {
   return unlink(path).then(

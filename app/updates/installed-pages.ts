@@ -1,7 +1,7 @@
 /**
  * The pages that an update has installed. Their folder is replaced only by renaming, and the new folder
- * brings the file with its version along. So after a power cut, the next start finds the complete old pages
- * or the complete new ones, and knows which.
+ * already contains the file with its version. So after a power cut, the next start finds the complete old
+ * pages or the complete new ones, and knows which.
  * The till loads this file before it opens its main window, so the file imports as little as possible.
  */
 import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs';

@@ -31,8 +31,8 @@ export function installerFileNameFromUrl(address: string): string {
 }
 
 /**
- * Deletes old installers, and never fails. A complete installer of a later version stays, because it may
- * be meant for another computer.
+ * Deletes old installers, and never fails. A complete installer of a later version stays, because somebody
+ * may want to install it on another computer.
  */
 export async function cleanupOldInstallers(folder: string, running: string): Promise<void> {
   for (const name of await readdir(folder).catch(() => [])) {

@@ -34,7 +34,10 @@ export function installerHandlers(
   const arch = ['ia32', 'arm64'].includes(machine.arch) ? machine.arch : 'x64';
   /** The update that the last check has found. */
   let offeredBuild: Build | null = null;
-  /** The running downloads by their file. A page that reloads forgets its download, and asks for it again. */
+  /**
+   * The running downloads by their file. A page that was reloaded asks for its download again, and gets the
+   * running one.
+   */
   const _updateDownloadJobs = new Map<string, Promise<DownloadResult>>();
   let opening: Promise<IpcResult> | null = null;
 

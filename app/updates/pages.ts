@@ -24,7 +24,10 @@ export function pageHandlers(
 ) {
   const { archive, next, builtIn } = bundlePaths(userDataPath);
   let offeredBundle: PageBundle | null = null;
-  /** The installation that is running now. The start-up page may stop waiting for it and ask again. */
+  /**
+   * The installation that is running now. The start-up page may stop waiting for it. If the page asks again,
+   * it gets the result of this installation.
+   */
   let runningInstall: Promise<IpcResult> | null = null;
 
   async function checkForPages(): Promise<RendererUpdateCheck> {

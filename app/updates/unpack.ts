@@ -11,8 +11,8 @@ import { flushFolder } from '../config/durable-files.ts';
 const STATIC_FOLDERS = ['static/fonts', 'static/img', 'static/emoji'];
 
 /**
- * Finds the scripts and style sheets that lie beside a page. A path from the root belongs
- * to a page that a server shows.
+ * Finds the scripts and style sheets that lie beside a page. It skips paths from the root, because they
+ * belong to pages that a server shows.
  */
 const LOCAL_PART = /<(?:script|link)\b[^>]*\s(?:src|href)="([^"/:?#][^":?#]*\.(?:js|css))["?#]/g;
 

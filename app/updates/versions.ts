@@ -1,6 +1,6 @@
 /**
- * Returns 1 if the first version is later, and -1 if the second one is. A part that is not a plain number,
- * such as "4-beta", counts as 0.
+ * Returns 1 if the first version is later, -1 if the second one is, and 0 if they are equal. A part that is
+ * not a plain number, such as "4-beta", counts as 0.
  */
 export function compareVersions(first: string, second: string): number {
   const [a = [], b = []] = [first, second].map((text) => text.split('.').map((part) => Number(part) || 0));

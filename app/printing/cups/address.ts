@@ -5,8 +5,9 @@ export type CupsAddress = { socketPath: string } | { host: string; port: number 
 const SOCKET_PATHS = ['/run/cups/cups.sock', '/var/run/cupsd'];
 
 /**
- * The address of the print service CUPS, or null when this machine has none. Both variables hold "host:port"
- * or the path of a socket. `TORVEL_CUPS` names a print server that is used in place of the system's own.
+ * The address of the print service CUPS, or null when this machine has none. `TORVEL_CUPS` names a print
+ * server that is used in place of the system's own. It holds "host:port" or the path of a socket, and so does
+ * `CUPS_SERVER`.
  */
 export function cupsAddress(env = process.env): CupsAddress | null {
   const setting = env.TORVEL_CUPS || env.CUPS_SERVER || SOCKET_PATHS.find((path) => existsSync(path));

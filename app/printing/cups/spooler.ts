@@ -103,7 +103,7 @@ export function createCupsSpooler(address = cupsAddress()): Spooler {
 
     async usbPorts(ask) {
       if (!usbDevices.length) return null;
-      // Most systems give this list to administrators only.
+      // Most systems give this list to administrators only, so this request may fail.
       const attributes = { 'include-schemes': 'usb', timeout: 2 };
       const answer = await cups.sendIppRequest(IppOperation.getDevices, { attributes }).catch(() => null);
       if (!answer) return null;

@@ -65,7 +65,7 @@ export function createRawPrint(helper: QueueHelper, folder: string, limitMs = JO
   }
 
   return {
-    /** Never rejects. */
+    /** Returns a failure, and never rejects. */
     async send(bytes: Uint8Array, options?: Partial<TransportOptions>): Promise<RawSendResult> {
       const target = _escposTransport(options);
       const jobFields = { transport: target.transport, bytes: bytes.length };

@@ -24,7 +24,7 @@ export interface RenderOptions extends EndingOptions {
   encoding?: unknown;
 }
 
-/** Accepts any list: pages of other versions may send blocks and fields that this host does not know. */
+/** Skips blocks and fields that this host does not know, because pages of other versions may send them. */
 export function renderDoc(blocks: unknown, options: RenderOptions = {}): EscposSheet {
   if (blocks != null && !Array.isArray(blocks)) throw new Error('Документ для печати — не список блоков');
   const font = fontNumber(options.font);

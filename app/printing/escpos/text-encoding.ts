@@ -15,16 +15,16 @@ function mapUpperHalf(table: string, [first, last]: [first: number, last: number
 }
 
 export const ENCODERS = {
-  /** Without the characters for frames and shades. */
+  /** Leaves out the characters for frames and shades. */
   cp866: mapUpperHalf('ibm866', [0xb0, 0xdf]),
-  /** Without byte 98 (hex), which has no character in this table. */
+  /** Leaves out byte 98 (hex), which has no character in this table. */
   cp1251: mapUpperHalf('windows-1251', [0x98, 0x98]),
 };
 
 export type Encoding = keyof typeof ENCODERS;
 
 /**
- * Similar letters for those that a printer's table may lack. The last three are Latin
+ * Similar letters, printed in place of those that a printer's table may lack. The last three are Latin
  * letters, all others are Russian.
  */
 export const TRANSLIT = new Map(

@@ -5,7 +5,7 @@ export interface Queue {
   port: string;
   driver: string;
   virtual: boolean;
-  /** False for a queue on another computer. */
+  /** False for a queue on another computer, whose state can be read only there. */
   details: boolean;
   work_offline: boolean;
   status: string[];
@@ -32,8 +32,8 @@ export interface Spooler {
   /** The jobs that are not printed yet. */
   jobs(name: string): Promise<Job[]>;
   /**
-   * Must be called after `queues` or `queue`. Returns null if the system does not list its USB ports. With
-   * `ask`, each printer is asked for its maker and model.
+   * Call `queues` or `queue` first, because with CUPS only they find the USB printers. Returns null if the
+   * system does not list its USB ports. With `ask`, each printer is asked for its maker and model.
    */
   usbPorts(ask: boolean): Promise<UsbPort[] | null>;
   parallelPorts(): Promise<PrinterCensus['lpt']>;

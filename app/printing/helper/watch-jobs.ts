@@ -7,11 +7,11 @@ const CHECK_INTERVAL_MS = 250;
 /** A shorter error is ignored. A printer that wakes up reports an error for a moment, and then prints. */
 const MAX_ERROR_MS = 3000;
 /**
- * How long a receipt that came near the end of the watch may wait. The till kills the helper
- * 10 s after the end of the watch.
+ * A receipt that came near the end of the watch still gets up to this time to be printed. The till kills the
+ * helper 10 s after the end of the watch, so this time must be shorter.
  */
 const LATE_JOB_MS = 6000;
-/** CUPS gives the time of a job only in whole seconds. */
+/** CUPS gives the time of a job only in whole seconds, so a job can seem to be older than it is. */
 const CLOCK_SLACK_MS = 1000;
 
 /** The result of a watch. If a job was not printed, the other fields may explain why. */

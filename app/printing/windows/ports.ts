@@ -83,7 +83,7 @@ export async function usbPorts(ask: boolean): Promise<UsbPort[]> {
     const key = `${USB_PRINTERS_KEY}\\${link}`;
     const hwid = readText(key, 'DeviceInstance');
     const number = readNumber(`${key}\\#\\Device Parameters`, 'Port Number');
-    // Newer versions of Windows do not write "Linked".
+    // Newer versions of Windows do not write "Linked". There, ask Windows whether the device is connected.
     const linked = readNumber(`${key}\\#\\Control`, 'Linked');
     if (number === null || !(linked ?? isDevicePresent(hwid))) continue;
     const base = readText(`${key}\\#\\Device Parameters`, 'Base Name') || 'USB';
