@@ -42,7 +42,7 @@ export async function buildPages(output = BUILT_IN_PAGES): Promise<string[]> {
     const folder = join(siteFolder, name);
     written.push(await buildScript(join(folder, 'index.ts'), name, output, folder));
   }
-  // The sign-in script of the browser edition. The server loads it into a page of its own.
+  // Signs cashiers in when the POS page runs in an ordinary browser, without the till program.
   const signIn = join(source, 'browser_login');
   written.push(await buildScript(join(signIn, 'index.ts'), 'pos-select-cashier', output, signIn));
   return written;
@@ -120,8 +120,8 @@ function fillPlaceholders(fragment: string, values: Record<string, string>): str
 }
 
 /**
- * A POS script has an `ownFolder` and shares the page's global scope. The exports of its `index.ts` become
- * global variables. What it imports from another script's folder is looked up in the global scope at each
+ * With an `ownFolder`, the script shares the page's global scope: the exports of its `index.ts` become global
+ * variables. What it imports from the folder of another POS script is looked up in the global scope at each
  * call. So a page may lack the other script, and a later script may replace the function.
  */
 async function buildScript(input: string, name: string, output: string, ownFolder?: string): Promise<string> {

@@ -94,7 +94,7 @@ function installPackages() {
     stdio: 'inherit',
   });
   if (status !== 0) process.exit(1);
-  // npm 10 does not install the Node.js package for the other system. It then also forgets the link to this
+  // npm 10 skips the Node.js package of the other operating system. It then also forgets the link to this
   // system's Node.js. `rebuild` creates this link.
   runNpm(['rebuild', '--ignore-scripts'], { stdio: 'ignore' });
 }

@@ -6,9 +6,9 @@ import { isId } from './unusable-rows.ts';
 const ROWS_PER_STATEMENT = 10;
 
 /**
- * Runs one change of the catalogue or of the member list at a time. Such a change has many steps, and other
- * calls can run between them. The steps need not wait for the disk, because everything is flushed to the disk
- * before the result is returned or, during a save batch, at the end of the batch.
+ * Runs the changes of the catalogue and of the member list one after the other. Each has many steps, so two
+ * at a time would mix. The steps need not wait for the disk, because everything is flushed to the disk before
+ * the result is returned or, during a save batch, at the end of the batch.
  */
 export function queueCatalogueWork<Result>(db: Store, work: () => Promise<Result>): Promise<Result> {
   const done = db.catalogueWork.then(async () => {

@@ -19,7 +19,10 @@ export interface DatabaseThread {
   stop(): Promise<void>;
 }
 
-/** `onExit` is called whenever the thread has ended. Calls without an answer are rejected before that. */
+/**
+ * `onExit` is called when the thread has ended, whether it was stopped or has crashed. Calls without an
+ * answer are rejected before that.
+ */
 export function startDatabaseThread(
   file: string,
   log: Pick<Console, 'error'>,

@@ -38,8 +38,8 @@ export function unsentRecords<Item>(db: Store, kind: OutboxKind): UnsentRecord<I
 }
 
 /**
- * Call this function before sent sales are deleted. It copies the server's ids of these sales to their unsent
- * refunds.
+ * Copies the server's ids of sent sales to their unsent refunds. Call this function before these sales are
+ * deleted. Otherwise the server could not find the sale of such a refund.
  */
 export function copySaleIdsToRefunds(db: Store): void {
   runSql(

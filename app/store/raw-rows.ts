@@ -31,7 +31,7 @@ export function* readRawRows(file: string, onlyHidden = false): Generator<RawRow
         : readBytesOrZeros(main, (number - 1) * PAGE_BYTES, PAGE_BYTES);
     const { size } = fstatSync(main);
     if (onlyHidden) {
-      // If the database file is empty, SQLite reads nothing from the log.
+      // If the database file is empty, SQLite reads nothing from the log, so all rows of the log are hidden.
       const brokenAt = log === null ? Infinity : size === 0 ? 0 : findBrokenFrame(log);
       for (const [number, at] of newestOffsets)
         if (at > brokenAt) yield* rowsOnPage(readPage(number), readPage);

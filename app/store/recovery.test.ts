@@ -19,7 +19,7 @@ async function createUsedTill(): Promise<{ folder: string; file: string }> {
   const products = Array.from({ length: 2000 }, (_, at) => product(at + 1));
   await operations.syncProducts(db, products, [], [], 'T1');
   operations.saveProductsHash(db, 'H1');
-  // The last sale is longer than a page of the file.
+  // The last sale is longer than a page of the file, so its record continues on other pages.
   const items = Array.from({ length: 200 }, () => ({
     product_id: 2,
     name: 'Товар 2',
@@ -137,7 +137,8 @@ test('a wrong bit in any copy of an operation id does not stop a sale from being
     expect([operations.getUnsyncedCount(db), db.isDamaged]).toEqual([0, false]);
     places++;
   }
-  // The operation id is stored in the row, in its record and in two indexes.
+  // The operation id is stored in the row, in its record and in two indexes, so there are at least four
+  // copies.
   expect(places).toBeGreaterThanOrEqual(4);
 });
 

@@ -127,7 +127,8 @@ function isRowIntact(row: TableRow): boolean {
   if (typeof row.id === 'number' && !Number.isSafeInteger(row.id)) return false;
   if ('record' in row) return readRecord(row.record) !== null;
   if ('value' in row) return readJson(row.value) !== undefined;
-  // This row is a product. If a text in it has zero bytes, a part of the row was erased, also its price.
+  // This row is a product. If a text in it has zero bytes, a part of the row was erased, perhaps also the
+  // price.
   return !Object.values(row).some((value) => typeof value === 'string' && value.includes('\0'));
 }
 

@@ -9,8 +9,8 @@ export function applyStockMoves(db: Store, moves: StockMove[], table = db.catalo
   inTransaction(db, () => {
     for (const { productId, delta } of moves) runSql(db, sql, delta, productId);
   });
-  // A catalogue that is just being written does not include these changes. They are repeated on it at the
-  // end.
+  // While a new catalogue is being written, it does not include these changes. So they are also noted here,
+  // and repeated on the new catalogue at the end.
   if (table === db.catalogueTable) db.movesToRepeat?.push(...moves);
 }
 
@@ -24,8 +24,8 @@ export function stockMovesOfSale(db: Store, items: SaleItem[]): StockMove[] {
 }
 
 /**
- * How a refund changes the stock. Only the components of bundles are returned here. The POS page itself
- * returns plain products.
+ * How a refund changes the stock. Only the components of bundles are returned here, because the POS page
+ * itself returns plain products to the stock.
  */
 export function stockMovesOfRefund(db: Store, items: RefundItem[]): StockMove[] {
   return itemsWithQuantity(items).flatMap((item) => (item.is_bundle ? componentMoves(db, item, 1) : []));
@@ -35,7 +35,10 @@ function itemsWithQuantity<Item extends SaleItem | RefundItem>(items: Item[] | u
   return Array.isArray(items) ? items.filter((item) => item?.product_id && Number(item.quantity)) : [];
 }
 
-/** Gifts count only if the cashier has given them. They are then among the chosen components. */
+/**
+ * Moves the fixed components without the gifts, and the chosen components. A gift that the cashier has given
+ * is among the chosen ones.
+ */
 function componentMoves(db: Store, item: SaleItem | RefundItem, sign: 1 | -1): StockMove[] {
   const fixedComponents = readBundleParts<BundleItem>(db, item.product_id, 'item').filter(
     (component) => !component.is_bonus,

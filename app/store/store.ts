@@ -31,7 +31,10 @@ export interface Store {
   catalogueWork: Promise<unknown>;
   /** The promotions by product id. Null until they are first needed. */
   promotions: Map<number, Promo> | null;
-  /** Grows when the server may have changed a member's balance. A list from before the change is outdated. */
+  /**
+   * Grows when the server may have changed a member's balance. A list of members from before the change is
+   * outdated.
+   */
   balanceChanges: number;
   /** The number of open save batches of all callers together. */
   openBatches: number;
@@ -89,9 +92,8 @@ export function runSql(db: Store, sql: string, ...values: SQLInputValue[]): numb
 
 /**
  * Runs `work` as one transaction: if it throws, nothing is changed. With `isDurable`, the data are on the
- * disk before this function returns, so a power cut can't undo them. This is the default outside a save
- * batch. Without it, the function does not wait for the disk, which is much faster. A crash of the program
- * can't undo the data then, but a power cut can.
+ * disk before this function returns. Without it, the function is much faster, but a power cut can undo the
+ * changes. A crash of the program can't. During a save batch, transactions are not durable by default.
  */
 export function inTransaction<Result>(
   db: Store,
@@ -127,7 +129,8 @@ export function tryInSavepoint(db: Store, work: () => void): string | null {
     runSql(db, 'RELEASE attempt');
     return null;
   } catch (error) {
-    // Some errors, such as a full disk, have already ended the whole transaction.
+    // Some errors, such as a full disk, have already undone the whole transaction, so it must fail as a
+    // whole.
     if (!db.sql.isTransaction) throw error;
     runSql(db, 'ROLLBACK TO attempt');
     runSql(db, 'RELEASE attempt');

@@ -29,8 +29,8 @@ export function countStuckRecords(db: Store, queue: QueueName): number {
 /**
  * Notes that the server has not booked these records. They stay in the upload queue, with the latest reason
  * and the time of the first such answer. After three errors a record is stuck, and the shift no longer waits
- * for it. A refused refund or repayment is stuck at once. For a sale, a refusal is only one error of three:
- * its cause may still be removed, and without the sale the sums of the shift are wrong.
+ * for it. A refused refund or repayment is stuck immediately. For a sale, a refusal is only one error of
+ * three: its cause may still be removed, and without the sale the sums of the shift are wrong.
  */
 export function markNotTaken(db: Store, queue: QueueName, unbooked: UnbookedRecord[]): IpcResult {
   const table = queue === 'sales' ? 'sales' : 'outbox';

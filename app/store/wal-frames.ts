@@ -72,7 +72,8 @@ export function findBrokenFrame(log: number): number {
       const isIntact = checksum[0] === frame.readUInt32BE(16) && checksum[1] === frame.readUInt32BE(20);
       if (!hasCurrentSalt || !isIntact) brokenAt = at;
     }
-    // Only the last frame of a transaction contains the size of the file.
+    // Only the last frame of a transaction contains the size of the file. The next frame belongs to another
+    // transaction.
     if (brokenAt && hasCurrentSalt && frame.readUInt32BE(4) > 0) isCommitted = true;
   }
   return Infinity;
@@ -86,7 +87,7 @@ function headerChecksum(header: Buffer): Uint32Array {
   return checksum;
 }
 
-/** The checksum of the log. It continues from frame to frame. */
+/** Adds bytes to the log's checksum. The checksum of a frame includes all frames before it. */
 function addToChecksum(checksum: Uint32Array, bytes: Buffer, isLittle: boolean): void {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   for (let at = 0; at < bytes.length; at += 8) {

@@ -49,7 +49,7 @@ test('a download of the whole catalogue also stores the shop’s rules and the m
   };
   const result = await till.handlers['smart-sync-products']();
   expect(result).toEqual({ success: true, count: 3, bundles: 2, choices: 1 });
-  // A till without products downloads the catalogue at once, without asking for the hash.
+  // A till without products downloads the catalogue immediately, without asking for the hash.
   expect(till.asked.map(({ path }) => path)).toEqual(['products']);
   expect(await productIds()).toEqual([1, 2, 3]);
   expect(till.state.shopTimezone).toBe('UTC+6');
@@ -213,7 +213,8 @@ test('if a slow catalogue download brings old prices after a newer delta, the ne
   await till.sync.smartSyncProducts('h2');
   expect(await priceOf('4871')).toBe(150);
 
-  // A delta can also bring old prices. If it came without a hash, the till deletes its stored hash.
+  // A delta that came without a hash can also bring old prices. So the till deletes its stored hash, and the
+  // next sync does not skip the download.
   till.answers['products/incremental'] = deltaAnswer([product(1)]);
   await till.sync.smartSyncProducts();
   expect(await till.database.getProductsHash()).toBeNull();

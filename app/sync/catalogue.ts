@@ -160,7 +160,10 @@ async function storeCatalogueDelta(
   return { ...(await database.syncProductsIncremental(products, answer.all_product_ids, mark)), complete };
 }
 
-/** For each bundle in the answer, the server sends all its parts. A bundle without parts has lost them. */
+/**
+ * The server sends all parts of each bundle in the answer. If a bundle has no parts there, the stored ones
+ * are deleted.
+ */
 async function replaceBundleParts(
   database: Host['database'],
   products: LongList<Product>,

@@ -63,7 +63,7 @@ async function spendBonusesOffline(): Promise<void> {
   await till.uploads.syncOfflineSales();
 }
 
-/** The server's answer to an online sale contained the member's new balance. */
+/** The page stores the member's new balance, which came with the server's answer to an online sale. */
 const spendBonusesOnline = async () => till.handlers['set-loyalty-member-balance-offline']!(9, 0);
 
 /** The page has booked a refund online, and asks for the new list of members. */
@@ -118,7 +118,7 @@ test.each([
   [{ success: false, status: 429 }, 'always'],
   [{ success: false, status: 500 }, 'half an hour'],
   [page(502, '<html>'), 'half an hour'],
-  // This page may come from a filter between the till and the server.
+  // This page may come from a filter between the till and the server, so it does not count as a refusal.
   [page(403, '<html>'), 'half an hour'],
   [page(413, '<html>'), 'half an hour'],
   ['cut', 'always'],

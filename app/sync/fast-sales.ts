@@ -21,7 +21,7 @@ export function createFastSalesSync(
       console.log('Соединение потеряно, отмена ускоренной синхронизации');
       return;
     }
-    // Another call may have started its interval during the pause.
+    // Another call may have started an interval during the pause. Only one may run.
     stopFastSalesSync();
     fastSyncInterval = setInterval(async () => {
       try {
@@ -44,8 +44,8 @@ export function createFastSalesSync(
       if (!synced && !host.state.syncInProgress) stopFastSalesSync();
       return;
     }
-    // An earlier run may have been slow, and may have found the queue empty at the same time. Only one of
-    // them informs the page.
+    // Runs can overlap if the server is slow, and two of them may find the queue empty. Only the first one
+    // informs the page.
     if (!fastSyncInterval) return;
     stopFastSalesSync();
     if ((await host.database.getUnsyncedCount()) === 0) {

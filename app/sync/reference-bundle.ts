@@ -159,7 +159,8 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
 
     const refs = await requestBundle({ known, cashier_id: cashierId, register_id: registerId });
     if (!refs) return null;
-    // The till may have been offline since the request. The till's data are then newer than the answer.
+    // The till may have been offline since the request. Its data are then newer than the answer, so nothing
+    // is stored.
     const outdated =
       epoch !== refEpoch || !host.state.isOnline || generation !== host.database.getDbGeneration();
     if (outdated) return { productsMark: null };
@@ -207,7 +208,8 @@ export function createReferenceBundle(host: BundleHost, lists: ReferenceLists) {
    */
   async function storeList(name: RefName, entry: RefBundleEntry, moment: RequestMoment): Promise<boolean> {
     const data = asRecord(entry.data);
-    // The till's own debts and bonuses are newer than those of this list. The next list has them.
+    // If the till's own debts or bonuses have changed since the request, this list is outdated. The next list
+    // will include the changes.
     if (!data || (name !== 'shift_sales' && hasMoneyChanged(name, moment))) {
       forgetMark(name, moment);
       return false;

@@ -19,8 +19,8 @@ export function handleSyncRequests(
     'sync-stock': () => sync.syncStock(),
     'sync-quick-products': onlyWhenOnline(async () => {
       const quick = await sync.syncQuickProductsFromServer();
-      // Otherwise a new till that goes offline before its first periodic sync would have no articles. The
-      // page does not wait for them.
+      // Download the articles, too. Otherwise a new till that goes offline before its first periodic sync
+      // would have none. The page does not wait for them.
       if (quick.success) sync.syncArticlesFromServer();
       return quick;
     }),
@@ -65,9 +65,7 @@ export function handleSyncRequests(
     }
   }
 
-  /**
-   * Without the mark, the server sends the whole stock list. If the mark can't be deleted, a delta is enough.
-   */
+  /** Makes the server send the whole stock list. If this fails, the till still gets the changes. */
   async function clearStockMark(): Promise<void> {
     try {
       await host.database.setStockLastSyncedAt('');

@@ -71,8 +71,8 @@ test('the periodic sync first uploads all queues, then downloads everything insi
   expect(first).toEqual([...UPLOAD_CALLS, '[', 'catalogue', 'stock periodic', ...lists, ']', 'cleanup 7']);
   expect(state.lastSyncTime).toBeInstanceOf(Date);
 
-  // With the reference bundle, no list is downloaded separately. The bank accounts are an exception until
-  // they have come once.
+  // The reference bundle replaces the separate downloads of all lists except the bank accounts. These are
+  // downloaded until one download succeeds.
   pulls.syncRefsBundle.mockResolvedValue({ productsMark: 'm1' });
   for (const missing of [['bank accounts'], []]) {
     calls.length = 0;

@@ -23,11 +23,14 @@ const PAUSE_BETWEEN_STEPS_MS = 50;
  */
 export function createSchedule(host: ScheduleHost, pulls: Pulls) {
   const { state } = host;
-  /** The generation of the database in which the bank accounts are stored. */
+  /**
+   * The database generation at the last successful download of the bank accounts. After the database was
+   * opened again, they must be downloaded again.
+   */
   let bankAccountsGeneration: number | null = null;
   /**
-   * The background sync that has set `backgroundSyncInProgress`. A sync that hangs is given up, and must not
-   * reset the flag of the next one.
+   * The background sync that has set `backgroundSyncInProgress`. The flag is reset after 15 minutes. If this
+   * sync ends later, it must not reset the flag of the next one.
    */
   let backgroundRun: object | null = null;
 
@@ -75,7 +78,8 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
         await pulls.syncStockIfNeeded('periodic');
         await pause(PAUSE_BETWEEN_STEPS_MS);
         if (!bundle) await runSteps([...goodsAndPeoplePulls, pulls.syncShiftSalesFromServer]);
-        // Otherwise a new till would not know the bank accounts when it first goes offline.
+        // No other step of this sync downloads the bank accounts, but a new till must know them before it
+        // first goes offline.
         if (bankAccountsGeneration !== host.database.getDbGeneration()) await pullBankAccounts();
       });
       state.lastSyncTime = new Date();
@@ -163,7 +167,7 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
 
   /**
    * The downloads of one run are flushed to the disk together. Money records that are saved meanwhile are
-   * still flushed at once.
+   * still flushed immediately.
    */
   async function runInSaveBatch(work: () => Promise<void>): Promise<void> {
     await host.database.beginSaveBatch();
@@ -178,8 +182,8 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
 }
 
 /**
- * The first run starts after `offsetMs` and one whole period. The timer does not wait until a run has ended,
- * so `run` itself must check this.
+ * The first run starts after `offsetMs` and one whole period. The timer also starts a run while the previous
+ * one is still working, so `run` itself must prevent parallel work.
  */
 function startStaggeredInterval(run: () => Promise<void>, periodMs: number, offsetMs: number): void {
   setTimeout(() => setInterval(run, periodMs), offsetMs);

@@ -52,7 +52,7 @@ test('while sales without stock are allowed, the till only asks every five minut
     '?since=t2',
   ]);
 
-  // Before a shift closes, the till downloads the whole list.
+  // Before a shift closes, the till downloads the whole stock list and not only the changes.
   await till.handlers['force-sync-all']();
   expect(till.asked.at(-1)!.query).toBe('');
 });

@@ -45,8 +45,8 @@ export function createStockSync(host: StockHost): Pick<Sync, 'syncStock' | 'sync
       const { count } = hasRows
         ? reportUnusableRows(host, 'stock', await ensureStored(database.updateStockBatch(answer.stock)))
         : { count: 0 };
-      // If the shop has just begun to forbid sales without stock, the mark must stay empty, so that the whole
-      // list comes next.
+      // If the shop has just begun to forbid sales without stock, the stock mark must stay empty, so that the
+      // whole list comes next.
       if (answer.server_time && !metaOnly && !turnedOn) {
         await database.setStockLastSyncedAt(answer.server_time);
       }

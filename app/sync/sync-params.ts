@@ -3,7 +3,10 @@ import { connInt } from '../link/conn-params.ts';
 /** The server's settings for the reference bundle. They come with every successful probe. */
 export interface SyncParams {
   readonly bundle: boolean;
-  /** How long the till may send marks after a complete download of all lists. */
+  /**
+   * For this time after a complete download, the till sends the marks of its lists, and gets only changed
+   * lists. Then it downloads all lists completely again.
+   */
   readonly full_every_ms: number;
 }
 

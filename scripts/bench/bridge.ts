@@ -7,7 +7,7 @@ const CALLS = 1000;
 
 /**
  * Measures how long the page waits for a product from the local database, and compares this with a request
- * that the host answers at once.
+ * that the host answers immediately.
  */
 async function benchBridge({ shop, page }: Workplace): Promise<void> {
   const rows = shop.db.prepare(`SELECT barcode FROM products ORDER BY id % 97 LIMIT ${CALLS}`).all();

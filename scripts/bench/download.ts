@@ -61,7 +61,7 @@ async function pairWithShop({ url, pairing_code }: { url: string; pairing_code: 
   return { server_url: url, shop_code, token, cash_register_id: 1 };
 }
 
-/** The longest time that the idle program has waited since the last call. */
+/** The longest delay of the idle program since the last call, in milliseconds. */
 async function longestIdleWait(idle: ChildProcess): Promise<number> {
   idle.send('');
   const [waited] = await once(idle, 'message');

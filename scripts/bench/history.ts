@@ -35,8 +35,8 @@ async function benchHistory({ shop, page }: Workplace): Promise<void> {
 
   const opening = await measurePercentile99(page, () => 'showHistoryModal()', 'closeHistoryModal()');
   reportTime('the history opens, 99th percentile', opening, 100);
-  // A barcode, a letter that nearly every sale contains, the number of a receipt from a week ago, and a
-  // product's name.
+  // The searches take turns: a barcode, a letter that nearly every sale contains, the number of a receipt
+  // from a week ago, and a product's name.
   const queryOf = (at: number) => [goods[at]!.barcode, 'о', String(100_000 + at), goods[at]!.name][at % 4];
   const search = await measurePercentile99(
     page,
@@ -68,7 +68,10 @@ function makeSale(at: number, goods: Goods[]): OnlineSaleMirror {
   };
 }
 
-/** Returns the 99th percentile. Throws an error if a search finds nothing. */
+/**
+ * Returns the 99th percentile of the times from `load` until the list is painted. Throws an error if the list
+ * is empty.
+ */
 async function measurePercentile99(page: Page, load: (at: number) => string, before = ''): Promise<number> {
   const times: number[] = [];
   for (let at = 0; at < TRIES; at++) {

@@ -104,7 +104,7 @@ async function pressBareKeys(page: Page): Promise<void> {
 
 /**
  * Measures from the time of the key event to the time at which the browser painted the name of the new line.
- * For a bare key, it paints a single word.
+ * For comparison, the F9 key paints a single word.
  */
 const scanTimerScript = `{
   window.times = { scan: [], bare: [] };

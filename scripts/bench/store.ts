@@ -74,7 +74,7 @@ async function benchCatalogue(
   reportTime("the host's event loop waited meanwhile", delay.max / 1e6, 20);
 }
 
-/** The products in the form in which the client for the server passes them on. */
+/** The products as parts of JSON text. The client for the server passes a catalogue on in this form. */
 function toUnparsedList(products: Product[]): UnparsedList {
   const jsonParts: UnparsedList['jsonParts'] = [];
   for (let at = 0; at < products.length; at += 250) {

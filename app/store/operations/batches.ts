@@ -16,7 +16,7 @@ export function beginSaveBatch(db: Store): IpcResult {
  */
 export function endSaveBatch(db: Store, how?: { force?: boolean }): IpcResult {
   // The caller may have begun this batch before the worker thread was replaced. The new thread has not
-  // counted it.
+  // counted this batch, so the number must not fall below 0.
   db.openBatches = Math.max(0, db.openBatches - 1);
   if (db.openBatches === 0 || how?.force) flushToDisk(db);
   return { success: true };

@@ -398,7 +398,8 @@ test('the history shows each sale once, the newest first, also with times from d
     { id: 7, name: 'Ержан', phone: null, current_debt: 0, debt_limit: null, debt_blocked: 0 },
   ]);
   operations.saveSaleWithStock(db, sale({ customer_id: 7, debt_amount: 100 }));
-  // 14:00 at the shop (UTC+5) is 09:00 UTC, which is earlier than 09:30 UTC.
+  // Sale 49 was made at 14:00 in the shop (UTC+5), which is 09:00 UTC. So it is older than sale 50 from 09:30
+  // UTC.
   const ofShift = [
     // The server's list may name a sale by `id` instead of `server_sale_id`.
     { ...onlineSale(49, '2026-12-01T14:00:00+05:00', 'Чай'), server_sale_id: undefined, id: 49 },
@@ -430,7 +431,7 @@ test('old records are deleted only if the server has them', () => {
   const db = testStore();
   for (const operation_id of ['OP-1', 'OP-2']) operations.saveSaleWithStock(db, sale({ operation_id }));
   operations.markSaleSynced(db, FIRST_SALE, 70);
-  // The page saves the copy of an online sale without a time.
+  // The page saves the copy of an online sale without a time. It then gets the current time.
   operations.saveOnlineSale(db, { ...sale(), server_sale_id: 71 });
   for (const local_id of ['REF-1', 'REF-2', 'REF-2'])
     operations.saveOfflineRefund(db, { local_id, items: [] });

@@ -12,8 +12,8 @@ const toReceipts = (rows: ReceiptRow[]): HeldReceipt[] =>
   rowsWithReadableRecords<HeldReceipt, ReceiptRow>(rows).map(({ id, record }) => ({ ...record, id }));
 
 /**
- * The customer will come back for a parked receipt. So each change is flushed to the disk at once, also
- * during the save batch of a sync.
+ * The customer will come back for a parked receipt. So each change is on the disk before the caller gets its
+ * answer, also during the save batch of a sync.
  */
 const changeDurably = <Result>(db: Store, work: () => Result) => inTransaction(db, work, true);
 
@@ -54,8 +54,8 @@ export function deletePendingReceiptByNumber(db: Store, receiptNumber: string): 
 }
 
 /**
- * Marks a parked receipt that was restored or deleted on the till. The row stays as a reminder, because the
- * server may still have this receipt.
+ * Marks a parked receipt that was restored or deleted on the till. The server may still have this receipt, so
+ * the row stays until the page has told the server.
  */
 export function markPendingReceiptConsumed(db: Store, id: number, reason: string): IpcResult {
   changeDurably(db, () =>

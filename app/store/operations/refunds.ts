@@ -8,14 +8,14 @@ import { inTransaction, type Store, selectAll, selectOne, tryInSavepoint } from 
 import { IS_STUCK_SQL } from '../unbooked-records.ts';
 
 /**
- * Stores the refund and returns the components of its bundles to the stock, in one durable transaction as in
- * `saveSaleWithStock`. For plain products the POS page does this itself.
+ * Stores the refund and returns the components of its bundles to the stock, both in one durable transaction.
+ * The POS page itself returns plain products to the stock.
  */
 export function saveRefundWithStock(db: Store, refund: RefundRecord): IpcResult & { stock_error?: string } {
   const saveRefundAndStock = () => {
     if (isRefundStored(db, refund)) return { success: true };
     addToOutbox(db, 'refund', refund, refund.local_id);
-    // The server has already booked this refund and updated the stock.
+    // The server has already booked this refund and updated the stock, so the till only keeps a copy.
     if (refund.refund_id !== undefined) return markRefundSynced(db, refund.local_id, refund.refund_id);
     const stock_error = tryInSavepoint(db, () => applyStockMoves(db, stockMovesOfRefund(db, refund.items)));
     return { success: true, ...(stock_error && { stock_error }) };

@@ -7,7 +7,10 @@ import { productSearchWord } from '../sale-search-text.ts';
 import { searchWordsOf, toSearchText } from '../search-words.ts';
 import { prepareOnce, type Store, selectOne } from '../store.ts';
 
-/** Every number of words needs its own prepared statement, so only the longest words are used. */
+/**
+ * The SQL text depends on the number of words, and each text stays prepared. So only the longest words are
+ * used.
+ */
 const MAX_SEARCH_WORDS = 4;
 
 interface SaleRow {
@@ -68,14 +71,18 @@ function searchByProduct(db: Store, query: string): HistorySearch {
   const longestWords = words.toSorted((a, b) => b.length - a.length).slice(0, MAX_SEARCH_WORDS);
   const wordConditions = longestWords.map(() => 'instr(words, ?)').join(' AND ');
   return {
-    // A sale from an older program or from a repaired database may have no search text.
+    // A sale from an older program or from a repaired database may have no search text. Then only `isWanted`
+    // decides.
     where: `words IS NULL OR (${wordConditions})${scanned ? ' OR instr(words, ?)' : ''}`,
     values: [...longestWords, ...(scanned ? [productSearchWord(scanned.id)] : [])],
     isWanted: (sale) => (sale.items as SaleItem[]).some(isWantedItem),
   };
 }
 
-/** The search text also contains the receipt number, so the same SQL condition is enough. */
+/**
+ * The search by product also finds sales by their number, because the search text contains it. So only
+ * `isWanted` must be changed.
+ */
 function searchByProductOrNumber(db: Store, query: string): HistorySearch {
   const productSearch = searchByProduct(db, query);
   const numberPart = toSearchText(query.trim());

@@ -111,8 +111,8 @@ function freeReceiptNumber(db: Store, wanted: string): string {
 export function saveOnlineSale(db: Store, sale: OnlineSaleMirror): IpcResult {
   const created_at = sale.created_at ?? new Date().toISOString();
   inTransaction(db, () => {
-    // Add the debt at once. The till may go offline before it gets the next list of customers, and must still
-    // respect the customer's debt limit.
+    // Add the debt now and not with the next list of customers: the till may go offline before this list
+    // comes, and must still respect the customer's debt limit.
     if (storeServerSale(db, 'mirror', { ...sale, created_at })) addSaleToDebt(db, sale);
   });
   return { success: true };
@@ -141,10 +141,9 @@ export function syncShiftSales(
 
 /**
  * Stores a sale that the server has, or updates its row. The data in the server's list win, except for a sale
- * that was made offline: its record stays the same as the customer's paper.
- * Returns true if this is the first copy from the till itself. Only then the caller adds the sale's debt. The
- * list of shift sales may have brought the sale before, but the till has not counted its debt until now (see
- * `unansweredDebtChanges`).
+ * that was made offline: its record stays the same as the customer's paper. Returns true if the till has not
+ * counted the sale's debt yet. This is also the case if only the list of shift sales has brought the sale
+ * before.
  */
 function storeServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<string, unknown>): boolean {
   const row = selectOne<{ origin: string; record: string }>(
@@ -153,7 +152,7 @@ function storeServerSale(db: Store, origin: 'mirror' | 'shift', sent: Record<str
     serverSaleId(sent),
   );
   const storedSale = readRecord(row?.record);
-  // If the answer to a sale is slow, the server's list may bring the sale before the till's own copy.
+  // Whichever copy comes first, the data from the server's list win. The other copy only adds missing fields.
   const sale =
     origin === 'shift'
       ? withMissingRefundFields(sent, storedSale)

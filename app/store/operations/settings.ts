@@ -100,7 +100,7 @@ export function getStockLastSyncedAt(db: Store): string | null {
   return getSetting(db, 'stock_mark');
 }
 
-/** An empty text deletes the mark. */
+/** An empty text deletes the stored time, so that the next download brings the whole stock list. */
 export function setStockLastSyncedAt(db: Store, serverTime: string): IpcResult {
   return saveSetting(db, 'stock_mark', serverTime || null);
 }

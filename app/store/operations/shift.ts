@@ -4,7 +4,7 @@ import type { IpcResult } from '../../records/result.ts';
 import { getSetting, inTransaction, putSetting, type Store } from '../store.ts';
 
 /**
- * The shift decides who may sell at this till. So it is flushed to the disk at once, also during a save
+ * The shift decides who may sell at this till. So it is on the disk before the answer, also during a save
  * batch.
  */
 function saveLocalShift(db: Store, shift: LocalShift | null): void {

@@ -30,8 +30,8 @@ test('each downloaded list replaces the old one, and an error page changes nothi
   expect(await sync.syncCustomersFromServer()).toEqual({ success: true, count: 1 });
   expect(await sync.syncLoyaltyMembersFromServer()).toEqual({ success: true, count: 1, enabled: true });
   expect(await till.handlers['sync-quick-products']()).toMatchObject({ success: true, categories: 1 });
-  // The request for quick products also downloads the articles, because the start does not request them
-  // separately.
+  // The request for quick products also downloads the articles, because the page does not request them
+  // separately when it starts.
   await expect.poll(async () => (await database.getArticles()).items).toHaveLength(1);
   expect(await sync.syncArticlesFromServer()).toMatchObject({ success: true, articles: 1 });
   expect(till.asked.every(({ headers }) => headers['x-store-id'] === '1')).toBe(true);

@@ -9,7 +9,7 @@ import {
   uploadQueue,
 } from './upload-queue.ts';
 
-/** Uploads the log of administrators' PINs that were checked offline. */
+/** Uploads the log of offline checks of administrators' PINs. */
 export async function syncAdminAuthorizations(host: UploadHost): Promise<SyncResult> {
   if (!host.state.isOnline) return { success: false, error: 'offline' };
   const path = '/api/cashier-app/sync-admin-authorizations';

@@ -14,7 +14,7 @@ const MAX_LINES_PER_REQUEST = 500;
 const MAX_RUN_MS = 30_000;
 /**
  * After this many failed requests an upload stops, so that it does not burden a server in trouble. The next
- * upload sends the rest.
+ * upload sends the rest. The lower limit applies while the server has not booked any record.
  */
 const MAX_FAILURES = 20;
 const MAX_FAILURES_WITHOUT_SUCCESS = 4;
@@ -84,8 +84,8 @@ export function createPortionSender<Row extends QueuedRecord>(
         if (failures >= (hasBookedAny ? MAX_FAILURES : MAX_FAILURES_WITHOUT_SUCCESS)) break;
       }
     }
-    // The time was over before a record could be sent alone. Note the failure for the first record. It stands
-    // for all unsent records.
+    // The time was over before a record was sent alone, so it is not known which records fail. Note the
+    // failure for the first record. Otherwise `noteUnbooked` would not count it at all.
     if (!hasBookedAny && allUnbooked.length === 0 && isAnswerAboutRecords(failure))
       allUnbooked.push({ row: rows[0]!, reason: failure.message });
     // Only now is it known whether the server has booked any other records.

@@ -22,7 +22,7 @@ export function createRefundsUpload(host: UploadHost) {
   let refundsSyncInProgress = false;
   /**
    * The time at which an unbooked refund may be sent again. It is not stored, so after a restart all unsent
-   * refunds may be sent at once.
+   * refunds may be sent immediately.
    */
   const nextTryAt = new Map<string, number>();
   const noteUnbooked = createUnbookedTracker<RefundRecord>(host, 'refund');

@@ -31,7 +31,7 @@ const saleKey = (sale: UnsyncedSale) => sale.operation_id || String(sale.local_i
 export function createSalesUpload(host: UploadHost) {
   /**
    * The time at which a refused or stuck sale may be sent again. It is not stored, so after a restart all
-   * unsent sales may be sent at once.
+   * unsent sales may be sent immediately.
    */
   const saleRejectNextTry = new Map<string, number>();
   const noteUnbooked = createUnbookedTracker<UnsyncedSale>(host, 'sales');

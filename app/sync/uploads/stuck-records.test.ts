@@ -119,7 +119,7 @@ test.each([
     await runUploads(20 * UPLOADS_PER_MINUTE);
     expect(await unsentCounts()).toMatchObject({ sales: count });
     expect(await till.database.getUnsyncedSales()).toContainEqual(expect.objectContaining({ reject_reason }));
-    // The shift does not wait longer for a new sale than for the others.
+    // The half hour is over for all sales together, so the shift does not wait longer for a later sale.
     await saveSales(count + 1, count + 1);
     await runUploads(7 * UPLOADS_PER_MINUTE);
     expect(await unsentCounts()).toMatchObject({ sales: 0 });
@@ -134,7 +134,8 @@ test('after one sale has been stuck for hours, the shift still waits for later s
   till.answers['sync-sales'] = page(500, '');
   await runUploads(35 * UPLOADS_PER_MINUTE);
   expect(await unsentCounts()).toMatchObject({ sales: 0 });
-  // The stuck sale fails for hours. Meanwhile the server books the online sales.
+  // The stuck sale fails for hours. This does not count as trouble of the server, so later sales have their
+  // own half hour.
   await runUploads(4 * 60 * UPLOADS_PER_MINUTE);
   await saveSales(2, 5);
   await runUploads(10 * UPLOADS_PER_MINUTE);

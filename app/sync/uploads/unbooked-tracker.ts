@@ -33,9 +33,9 @@ export function retryDelayOf({ row, refused }: UnbookedRecord<UploadNotes>): num
 
 /**
  * Notes which records the server has not booked. Call the returned function once after each run of an upload
- * queue. A failure counts as an error of its record if the server has booked other records in the same run,
- * or if it has refused this record. Otherwise the server itself may be in trouble. Failures then count only
- * after half an hour of trouble, and for all unsent records.
+ * queue. If the server has refused a record, or has booked other records in the same run, this counts as an
+ * error of the record. Otherwise the server itself may be in trouble. Only after half an hour of trouble, a
+ * failure counts as an error of every unsent record.
  */
 export function createUnbookedTracker<Row extends UploadedRecord & UploadNotes>(
   host: UploadHost,
