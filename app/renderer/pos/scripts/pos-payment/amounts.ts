@@ -47,8 +47,8 @@ export function applyNumpadKey(text: string, key: string): string {
 }
 
 /**
- * If nothing was typed yet, nobody has made a mistake. Then the line only explains why the receipt can't be
- * paid, and looks less like a warning.
+ * Shows or hides the warning that the amount is too small. Before anything is typed, the warning looks less
+ * alarming, because nobody has made a mistake yet.
  */
 export function warnOfShortage(isShort: boolean, received: number): void {
   setShown('paymentWarning', isShort);

@@ -163,7 +163,9 @@ export function toggleLeftBankDropdown(): void {
   ]);
 }
 
-/** Only one list is open at a time. It lies right below its half. */
+/**
+ * Opens or closes the list of bank accounts below one half of the mixed tab. Only one list is open at a time.
+ */
 function toggleBankList(side: MixedHalf, other: MixedHalf, items: () => HTMLElement[]): void {
   endNumberEntry(`${currentPaymentInput}Input`);
   setShown(other.list, false);

@@ -54,8 +54,8 @@ defineWindow('paymentModal', {
 });
 
 /**
- * During a payment, F4, "+" and "-" are meant for the next customer's goods. They do nothing, because those
- * goods have no line yet.
+ * During a sale, the cashier presses F4, "+" or "-" to change the next customer's goods. These goods have no
+ * lines yet, so the till only says that it has ignored the key.
  */
 export function ignoreKeyForNextCustomer({ key }: KeyboardEvent): boolean {
   const isForNext = isProcessingSale && /^(F4|[+-])$/.test(key);
@@ -64,8 +64,8 @@ export function ignoreKeyForNextCustomer({ key }: KeyboardEvent): boolean {
 }
 
 /**
- * The first digits of a scan look like a typed amount, and also change the other half of a mixed payment. The
- * returned function restores everything.
+ * The first digits of a scan look like a typed amount, and also change the other half of a mixed payment.
+ * When the till recognises the scan, it calls the returned function, which restores all amounts.
  */
 function rememberAmounts(): () => void {
   const texts = amountInputs.map(

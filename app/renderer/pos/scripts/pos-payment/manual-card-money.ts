@@ -1,7 +1,6 @@
 /**
- * Card money that the till does not send to a terminal. Cashiers are used to sales, where the sum goes to the
- * terminal by itself. So in all other cases the till first asks whether the money was moved there by hand,
- * and then books it.
+ * Card money that the cashier must move on the terminal by hand. Usually the till sends the sum to the
+ * terminal, and the cashier may expect that here, too. So the till asks whether the money was moved.
  */
 import { formatTenge } from '../../lib/amounts.ts';
 import { createNotesStorage } from '../../lib/notes-storage.ts';
@@ -34,9 +33,9 @@ export const confirmRefundByHand = (question: string) =>
   _terminalConfirm(question, 'Возврат сделан на терминале');
 
 /**
- * Asks whether the cashier has moved the sum on the terminal by hand. Returns true at once if the account has
- * no terminal. `about` names what is paid: if that is repeated after a failure, the till does not ask again,
- * so that nobody takes the money twice.
+ * Asks whether the cashier has moved the sum on the terminal by hand. Returns true without a question if the
+ * account has no terminal. `about` identifies what is paid: after a "yes" the till does not ask about the
+ * same payment again, so that nobody takes the money twice.
  */
 export async function confirmDoneByHand(
   kind: 'payment' | 'refund',

@@ -9,8 +9,8 @@ export interface MixedSplit {
   leftIsBank: boolean;
   state: 'short' | 'over' | 'change' | 'ok';
   /**
-   * "card": the card part is above the total. "cardfull": the card already pays everything. "bank": a bank on
-   * the left gives no change. "absurd": nobody hands over so much cash.
+   * "card": the card part is above the total. "cardfull": the card already pays everything. "bank": the left
+   * part goes to a bank account, and a bank gives no change. "absurd": nobody hands over so much cash.
    */
   overReason?: 'card' | 'cardfull' | 'bank' | 'absurd';
   /** The two parts that pay for the receipt. With change, `received` is more than `cashAmount`. */

@@ -52,14 +52,14 @@ export function _mixedRefill(typed?: string): void {
 function chooseInputToFill(typed?: string): MixedInput | null {
   if (typed === 'mixedCash') return _mixedCardManual ? null : 'mixedCard';
   if (typed === 'mixedCard') {
-    // The cashier has typed the cash part and now types the card part. If both together are less than the
-    // total, the till calculates the left part again. It remembers a banknote (`_mixedNote`) and tries it
-    // again with each further digit of the card part.
+    // The cashier has typed the cash and now types the card amount. If both together are less than the total,
+    // the till replaces the cash by the rest. It keeps the typed cash in `_mixedNote`, and tries it again
+    // after each further digit of the card amount.
     if (_mixedCashManual) _mixedNote = typedText('mixedCash');
     const isNote = _mixedNote !== '' && selectedBankAccountIdLeft === null;
     if (_mixedCashManual || isNote) {
       setTypedText('mixedCash', _mixedNote);
-      // If the card part is empty, it is just being typed again. Then the typed cash stays as it is.
+      // An empty card amount is about to be typed again, so the typed cash stays as it is.
       _mixedCashManual = getMixedSplit().state !== 'short' || typedAmount('mixedCard') === 0;
     }
     return _mixedCashManual ? null : 'mixedCash';
@@ -76,7 +76,10 @@ export function fillWithRemainder(side: MixedInput): void {
   setNumberOrigin(`${side}Input`, 'exact');
 }
 
-/** "БЕЗ СДАЧИ": cash that is more than its part is reduced to that part. Otherwise the card pays the rest. */
+/**
+ * "БЕЗ СДАЧИ": if both amounts together are more than the total, the left one is lowered to the rest.
+ * Otherwise, or if the card amount alone is more than the total, the card pays the rest.
+ */
 export function setExactMixedAmount(): void {
   _mixedNote = '';
   const { state, overReason } = getMixedSplit();

@@ -59,8 +59,8 @@ export function openPaymentModal(): void {
 function openAfterScans(): void {
   const scans = scansUnderWay();
   if (!isWaitingForScans) setNumberOrigin('receivedInput', null);
-  // If the cashier has typed the received sum too early, it went into the search and is lost. With this mark
-  // the till asks for it again. Otherwise Enter would pay the exact total.
+  // If the cashier has typed the received sum too early, it went into the search and is lost. Because of the
+  // origin `taken`, the till asks for the sum again. Otherwise Enter would pay the exact total.
   const mayBeSum = isWaitingForScans ? /^\d+$/ : /^\d{3,7}$/;
   if (!scans && mayBeSum.test(fieldText('searchInput'))) setNumberOrigin('receivedInput', 'taken');
   setWaitingForScans(scans !== undefined);
@@ -82,8 +82,8 @@ function setWaitingForScans(waiting: boolean): void {
 function showPaymentWindow(): void {
   if (_shiftLockActive || refuseUnpayableCart()) return;
   forgetLastSale();
-  // The notice "paid" asks to check the new customer's receipt. That receipt is being paid now, and the
-  // cashier would think that the notice is about the next one.
+  // The notice `paid` asks to check the new customer's receipt. That receipt is being paid now. If the notice
+  // stayed, the cashier would think that it is about the customer after this one.
   if (!window.isPaidAgain?.()) endToasts('paid');
   window.cdShowCartTotal?.(getCartTotal());
   setTypedText('received', '0');
@@ -194,8 +194,8 @@ const startTab: Record<PaymentMethod, () => void> = {
 };
 
 /**
- * Called after a touch on a field or a failed payment: the next digit begins a new amount. An amount of
- * banknotes can still get more banknotes.
+ * Called after a touch on a field or a failed payment, so that the next digit begins a new amount. If the
+ * amount was entered with the banknote buttons, the next banknote is still added.
  */
 export function endAmountEntry(): void {
   const fields = amountInputs.map((input) => `${input}Input`);

@@ -1,6 +1,6 @@
 import { posNetErrKind, posWaitNote } from '../pos-core/index.ts';
 
-/** In milliseconds. A connection without a failure for this long counts as good. */
+/** In milliseconds. If the last failure is older than this, the connection was good before the sale. */
 const GOOD_LINK_MS = 120_000;
 
 let _posSaleSentAt = 0;
@@ -14,8 +14,8 @@ export function noteSaleAnswered(): void {
 }
 
 /**
- * Counts a sale that goes to the till's own database because the server gave no usable answer, by the time
- * that the till waited.
+ * Counts a sale that is stored on the till because the server gave no usable answer. The counters also show
+ * how long the till has waited, and which kind of failure it was.
  */
 export function _posNoteSaleLocal(error: unknown): void {
   const sentAt = _posSaleSentAt;

@@ -1,4 +1,7 @@
-/** Charges the card part of a sale, before the sale is recorded. Each of these two steps can fail alone. */
+/**
+ * Charges the card part of a sale before the sale is recorded. If the sale is then not recorded, the charge
+ * is kept for the next try (`unrecorded-charge.ts`).
+ */
 import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 import { setText } from '../../lib/dom.ts';
@@ -24,9 +27,9 @@ export async function takeCardPart(sale: Sale, isWithoutServer: boolean): Promis
   const { operation_id, cash_amount: amount, charge } = sale;
   const accountId = sale.banks.bank_account_id_left;
   if (charge?.second?.amount === amount && charge.second.accountId === accountId) return true;
-  // The left part of a mixed payment may go to a second bank. The till must not ask for it twice. A `charge`
-  // remembers in `second` that it is paid, also after a reload, until the money must be returned. Without a
-  // `charge`, `confirmDoneByHand` remembers it under the operation id.
+  // The left part of a mixed payment may go to a second bank. The till must not ask twice whether it is paid.
+  // `charge.second` keeps the answer, even after a reload. Without a `charge`, `confirmDoneByHand` keeps it
+  // under the operation id.
   if (!(await confirmDoneByHand('payment', amount, accountId, charge ? undefined : operation_id))) {
     window._warnTerminalChargedNoSale?.();
     return false;

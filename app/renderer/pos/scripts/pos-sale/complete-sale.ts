@@ -48,7 +48,7 @@ export async function resolveEarlierAttempt(sale: Sale): Promise<boolean> {
 const mustSellOnTill = () => isDesktop() && (!isOnline || _isLocalShiftMode());
 
 /**
- * Records a sale whose money was taken, and closes its receipt. If the page dies from here on, the next one
+ * Records a sale whose money was taken, and closes its receipt. If the page dies from here on, the next page
  * finishes the sale.
  */
 export async function recordSale(sale: Sale, onTill: boolean): Promise<void> {

@@ -14,20 +14,14 @@ import { keyRun, showIgnoredScanNotice } from '../pos-keys/index.ts';
 import { checkRepeatedScan, isCodeOfLine, parseWeightBarcode } from '../pos-search/index.ts';
 
 const SHORTEST_CODE = 4;
-/** In milliseconds. The notice is still there when the next receipt begins, even with a slow connection. */
+/** In milliseconds. The notice about ignored keys should outlast a sale that waits for a slow server. */
 const NOTICE_MS = 8000;
-/**
- * In milliseconds. A notice about the next receipt must still be visible when that receipt begins, and a card
- * payment can take long.
- */
+/** In milliseconds. Notices about the next receipt should outlast a sale that waits for a card payment. */
 const LONG_NOTICE_MS = 60_000;
 
 let earlyCodes: string[] = [];
 
-/**
- * Keeps a scan. Digits typed by hand are ignored, because the next customer's goods have no line yet that
- * they could change.
- */
+/** Keeps a scan for the next receipt. Keys that were typed by hand are not kept, and a notice says so. */
 export function keepTypedScan(code: string, finished: boolean): void {
   const { textByKeyPosition, perKey } = keyRun();
   // Some scanners are as slow as a hand, but they never pause within a code. So keys that were typed without
@@ -82,8 +76,8 @@ function isOnPaidReceipt(code: string): boolean {
 }
 
 /**
- * Returns the kept codes, and stops keeping them. A code that is being scanned right now goes on. Digits that
- * a hand has begun to type are dropped.
+ * Returns the kept codes and forgets them. A code that is still being scanned stays in `_scannerBuffer`, so
+ * that it can be completed. Digits that the cashier has begun to type are dropped.
  */
 export function takeEarlyScans(): string[] {
   endToasts('early');
@@ -102,8 +96,8 @@ export function warnOfLostScans(codes: string[]): void {
 }
 
 /**
- * The text only asks to check the receipt. When it asked to scan the goods again, cashiers charged them
- * twice. It names the new customer, so that nobody takes it for the old receipt, which may still be open.
+ * Only asks to check the receipt. An earlier text asked to scan the goods again, and then cashiers sold them
+ * twice. The text names the new customer, because the old receipt may still be open.
  */
 export function tellIncomplete(): void {
   endToasts('ignored');

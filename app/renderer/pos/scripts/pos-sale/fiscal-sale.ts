@@ -12,8 +12,8 @@ import { runSaleAttempt, saleUnderWay } from './sale-under-way.ts';
 
 /**
  * The button "ОПЛАТА С ОФД", for shops that send only cashless sales to the fiscal operator: a customer pays
- * in cash and asks for a fiscal receipt. The sale carries this wish, even if it is stored on the till. Only
- * the server checks its prices and selling bans.
+ * in cash and asks for a fiscal receipt. A sale that is stored on the till contains this wish, too. The till
+ * does not check the goods for missing prices and selling bans here: only the server does.
  */
 export async function completeSaleWithOfd(): Promise<void> {
   if (saleUnderWay()) return;

@@ -12,7 +12,7 @@ import type { Sale } from './records.ts';
 
 export type KeptSale = {
   sale: Omit<Sale, 'sold'>;
-  /** The sale was meant for the till, not for the server. */
+  /** The sale was to be stored on the till, not sent to the server. */
   onTill: boolean;
   /**
    * The cashier was told that no answer came, and may have sent the customer away. So only the cashier sends
@@ -45,8 +45,8 @@ export function watchPageLeave(): void {
 let keptSale: KeptSale | null = null;
 
 /**
- * The earlier try, while the same sale is sent again. If the server accepts the second one, both are settled.
- * If it refuses the second one, the first may still be booked.
+ * The earlier try, while the same sale is sent again. If the server accepts the new try, both are settled. If
+ * it refuses the new try, the earlier one may still be booked.
  */
 let repeatedSale: KeptSale | null = null;
 

@@ -31,9 +31,11 @@ export async function resumeSale(): Promise<void> {
   }
   showToast(`Оплата была прервана — завершаю чек на ${total}`, 'warning', NOTICE_MS);
   showResumedPayment(sale);
-  // If the server refuses the sale now, it may still have booked the first try. So keep it as unanswered.
+  // In a browser, a refusal does not prove that the first try was not booked. So the sale stays kept as
+  // unanswered.
   if (!isDesktop()) markSaleUnanswered(kept);
-  // The server would book the sale for the present cashier. A record on the till names the right one.
+  // The server books a sale for the cashier who is signed in now. So the sale of another cashier is stored on
+  // the till, where the record names that cashier.
   const isOtherCashiers = sale.cashier.cashier_id !== currentCashier()?.id;
   const onTill =
     isDesktop() && (kept.onTill || isOtherCashiers || window.isOfflineMode === true || !isOnline);
@@ -53,7 +55,8 @@ function restoreKeptSale({ sale, lines: kept, discounts, holds = [], loyalty, is
   adoptOperationId(sale.operation_id, lines);
   window.adoptHolds?.(holds, sold);
   if (sale.charge) rememberCharge(sale.charge);
-  // Bonuses are spent only in the open payment window. An unanswered sale comes back without it.
+  // Bonuses are spent only while the payment window is open. An unanswered sale comes back without that
+  // window, so it spends none yet.
   if (loyalty) window.loyaltyPutBack?.(loyalty.member, isGivenUp ? 0 : loyalty.spend);
   renderCart();
   return { ...sale, sold };

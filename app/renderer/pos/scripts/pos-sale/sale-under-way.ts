@@ -25,7 +25,8 @@ export async function runSaleAttempt(attempt: () => Promise<void>): Promise<void
   isProcessingSale = true;
   endToasts('payment');
   endToasts('label');
-  // A sale on debt starts in another window. Then this one is opened, too, so that the receipt can't change.
+  // A sale on debt starts in another window. Then the payment window is opened, too, so that the receipt
+  // can't change.
   const wasOpen = isWindowOpen('paymentModal');
   showWindow('paymentModal');
   const unlockPaymentWindow = lockPaymentWindow();

@@ -70,7 +70,7 @@ function showOnlineSaleToast(
   if (sale.customer && debt) showToast(`Чек №${number} - в долг: ${debt.customer_name}`);
   else if (sale.force_ofd && fiscal_number) showToast(`Чек №${number} фискализирован (${fiscal_number})`);
   else if (fiscal_error || sale.force_ofd) {
-    // The shift at the fiscal operator may have ended, so ask for its time again.
+    // Perhaps the shift at the fiscal operator has ended. So update the reminder to close the shift.
     refreshOfdShiftTimer();
     const text = `Чек №${number} оформлен, но ОФД не ответил — чек попал в «Нефискализированные»`;
     showToast(text, 'warning', 6000);

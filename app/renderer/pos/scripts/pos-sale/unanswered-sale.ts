@@ -77,8 +77,9 @@ export async function findBookedSale(earlier: Sale, sale: Sale): Promise<Sale | 
     warnOfBookedSale(booked);
     return booked;
   }
-  // If both tries have the same id, the server books only one of them, and its answer tells which one. Only a
-  // card terminal moves money before that answer, so a payment on it must wait until the history can be read.
+  // A sale with the same id can be sent again, because the server books only one of the two. But a card
+  // terminal moves money before the server answers. So a sale on a terminal waits until the history can be
+  // read.
   const isOnTerminal =
     earlier.charge || window.getTerminalForAccount?.(sale.banks.bank_account_id ?? null)?.has_token;
   if (earlier.operation_id === sale.operation_id && (id === false || !isOnTerminal)) return false;
@@ -98,8 +99,8 @@ export async function findBookedSale(earlier: Sale, sale: Sale): Promise<Sale | 
 }
 
 /**
- * The customer has taken back the banknote of the booked try. So the change is calculated from the money that
- * is handed over this time.
+ * Returns the booked sale with the change for the cash that the customer hands over now. The cash of the
+ * booked try was given back.
  */
 export function withCashHandedOver({ received, banks }: Sale, booked: Sale): Sale {
   // What goes to a second bank account is not cash.
@@ -175,6 +176,7 @@ export async function watchEmptiedSale({ sale, givenUpAt = 0 }: KeptSale): Promi
   }
 }
 
+/** Returns the sale's id, false if the history does not contain the sale, and null if it can't be read. */
 async function findSaleInHistory(operationId: string): Promise<number | false | null> {
   for (let page = 1; ; page++) {
     const { ok, answer } = await askServer<{ sales: HistoryRow[]; total_pages: number }>(
@@ -206,7 +208,10 @@ function bookedSaleAdvice({ customer, charge }: Sale): string {
   return 'рассчитайте покупателя именно так, а принятое иначе верните';
 }
 
-/** The booked goods leave the receipt now. Goods that were added later stay on it. */
+/**
+ * Returns a text about goods that were added to the receipt or removed from it since the booked try. Empty if
+ * there are none.
+ */
 function changedGoodsText({ items, sold }: Sale): string {
   const sumQuantities = (quantities: number[]) =>
     roundToThousandths(quantities.reduce((all, quantity) => all + quantity, 0));

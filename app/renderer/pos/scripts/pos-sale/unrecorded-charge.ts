@@ -1,7 +1,7 @@
 /**
  * Money that a card terminal has taken, but that is not in a recorded sale yet. When the cashier presses
- * "ОПЛАТА" again, it pays for the same receipt. If that receipt has changed or is gone, the charge is an
- * orphan. An orphan stops the next payment until the cashier was warned.
+ * "ОПЛАТА" again, this money pays for the same receipt. If that receipt has changed or is gone, the charge is
+ * an orphan. An orphan stops the next payment until the cashier was warned.
  */
 import type { TerminalResult } from '../../../../records/terminal.ts';
 import { formatTenge } from '../../lib/amounts.ts';
@@ -29,11 +29,13 @@ interface OrphanCharge {
   heldAt?: number;
 }
 
-/** In milliseconds. A press that follows a warning sooner counts as the second half of a double tap. */
+/**
+ * Milliseconds to read a warning. If the cashier presses the button again sooner, the warning comes again.
+ */
 const READING_MS = 2000;
 /**
- * In milliseconds. The warning says that a customer may have paid twice. It stays this long even if the next
- * sale is already recorded, so that a cashier in a hurry can still read it.
+ * In milliseconds. When a sale is recorded, a warning to return money stays until it was shown for this time.
+ * Otherwise a cashier in a hurry could not read it.
  */
 const ORPHAN_WARNING_MS = 8000;
 
@@ -146,16 +148,19 @@ export function addOrphanCharge(orphan: OrphanCharge): void {
   saveChargeNotes();
 }
 
-/** The receipt was changed back. It gets its charge again, unless the warning was already shown. */
+/**
+ * Called when the receipt has the same goods again as when they were charged. The receipt gets its charge
+ * back, unless the cashier was already told to return the money.
+ */
 export function reclaimCharge(charge?: Charge): void {
   const orphan = orphanCharges.find(({ operationId }) => operationId === charge?.operationId);
   if (charge && orphan && orphan.warnedAt === undefined) rememberCharge(charge);
 }
 
 /**
- * Stops the payment and warns about the oldest orphan. A later press passes, once the warning could be read.
- * If the orphan has paid for the whole `sale`, the text advises to go back to its bank, where it can be used.
- * If that bank is already chosen, the sum has changed, and this advice would only lead to a second charge.
+ * Stops the payment and warns about the oldest orphan. The next press of "ОПЛАТА" ignores this orphan, if the
+ * cashier had time to read the warning. If the orphan has paid for the whole `sale`, but at another bank, the
+ * text advises to choose that bank again, because there the charge can be used.
  */
 export function stopForOrphanCharge(
   pressedAt: number,
@@ -194,7 +199,7 @@ function warnOfOrphan({ amount }: OrphanCharge, advice: string): void {
 
 /**
  * Called after a sale that was not recorded. With `hasNewSum` the total has changed, for example because
- * bonuses were refused. Then the terminal will charge again.
+ * bonuses were refused. Then the terminal will charge the new sum, and the old charge must be returned.
  */
 export function _warnTerminalChargedNoSale(hasNewSum = false): void {
   if (!_terminalPaidFor) return;
@@ -250,8 +255,8 @@ export function refuseParkingForCharge(): boolean {
 }
 
 /**
- * If the cashier has tried another way of paying, the open receipt can still be recorded with its charge.
- * Once it is parked, it can't. So the first press only warns.
+ * If the cashier has tried another way of paying, the open receipt can still be recorded with its charge. A
+ * parked receipt can't. So the first try to park the receipt only warns.
  */
 function refuseParkingForOrphan(): boolean {
   const orphan = orphanCharges.find(

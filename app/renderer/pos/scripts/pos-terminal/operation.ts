@@ -34,7 +34,10 @@ export interface TerminalAttempt {
   isTold?: boolean;
   /** The cashier knew that the result is unknown, and has asked for a new operation all the same. */
   hasConsent?: boolean;
-  /** The cashier has let another customer's operation go first. This one's own customer is still stopped. */
+  /**
+   * The cashier has started another customer's operation before this result was known. Before a new operation
+   * for this attempt's own customer, the till still asks.
+   */
   isOvertaken?: boolean;
   /** The till still looks for the result, but an unknown result no longer stops other operations. */
   isQuiet?: boolean;

@@ -57,8 +57,9 @@ function noteOutcome(op: Operation, { success, skipTerminal, retry }: TerminalRe
 }
 
 /**
- * Makes sure that one charge never leads to two receipts. Returns the earlier attempts that this record by
- * hand may stand for.
+ * The cashier has recorded this operation by hand. Perhaps the money was moved by an earlier attempt for the
+ * same sum and goods. So such attempts share the record: if one of them turns out to have succeeded, its
+ * money is not recorded twice. Returns these attempts.
  */
 function markRecordedByHand(op: Operation): TerminalAttempt[] {
   const unclaimed = findUnclaimed(op);

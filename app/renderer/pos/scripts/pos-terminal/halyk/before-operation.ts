@@ -1,6 +1,6 @@
 /**
  * The checks before a Halyk operation is sent. If one fails, it is certain that this operation has moved no
- * money. A cancel ends the checks at once.
+ * money. A cancel ends the checks immediately.
  */
 import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
@@ -84,8 +84,8 @@ async function checkConnection(op: Operation, untilCancel: UntilCancel): CheckRe
   if (d) return null;
   logOperation(op, 'PRECHECK_ERR', error);
   trackOperationFailure(op, 'precheck', { error });
-  // The error text may send the cashier to the terminal's own menu. So the hint names an earlier operation of
-  // this customer whose result is unknown.
+  // The error text may send the cashier to the terminal's own menu. An earlier operation of this customer may
+  // already have succeeded there, so the hint names it.
   const earlier = openAttemptOfCustomer(op);
   return waitTerminalUserAction(op, {
     error: _halykNetErrorText(error, op.terminal, op.operation),

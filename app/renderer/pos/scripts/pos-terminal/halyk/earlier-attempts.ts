@@ -27,7 +27,9 @@ import { _halykCall } from './call.ts';
 import { askQrBill } from './qr-bill.ts';
 import { _halykDescribe } from './texts.ts';
 
-/** The bank's app lets the customer confirm a scanned QR bill for this long. */
+/**
+ * In milliseconds. After this time the customer can no longer confirm a scanned QR bill in the bank's app.
+ */
 const QR_CONFIRM_MS = 120_000;
 const RECHECK_MS = 10_000;
 

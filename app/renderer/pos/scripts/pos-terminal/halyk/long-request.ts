@@ -20,7 +20,10 @@ import {
 import { _halykCall, type HalykReply } from './call.ts';
 import { checkHalykAttempt, toLateSuccess } from './earlier-attempts.ts';
 
-/** The terminal has this long to answer a cancel. After that the cashier can close the wait window. */
+/**
+ * In milliseconds. If a cancel has not ended the operation in this time, the cashier can close the wait
+ * window.
+ */
 const CANCEL_ANSWER_MS = 8000;
 export const ABANDONED = 'ABANDONED';
 

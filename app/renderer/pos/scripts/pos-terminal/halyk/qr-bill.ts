@@ -8,7 +8,7 @@ export interface QrBill {
   state: string;
   /** The bill can no longer be paid. */
   isDead: boolean;
-  /** Only for a paid bill: what the terminal would have answered to a purchase that was paid at once. */
+  /** Only for a paid bill: an answer like the one after a successful purchase. */
   paid?: HalykAnswer;
   error?: string;
 }

@@ -95,8 +95,8 @@ export async function settleEarlierAttempts(op: Operation): Promise<TerminalResu
     const state = await askAttemptState(op.terminal, earlier);
     if (state.status === 'success') await reportEarlierSuccess(op, earlier, toLateSuccess(earlier, state));
     else if (state.status === 'fail') closeAttempt(earlier);
-    // After a power cut a free terminal may say "wait" for ever, so that counts only for some minutes. A
-    // terminal that is really busy refuses the new operation by itself.
+    // After a power cut a free terminal may answer "wait" for ever, so the till believes this answer only for
+    // some minutes. A terminal that is really busy refuses the new operation by itself.
     else if (state.status === 'wait' && mayStillRun(earlier)) runningAttempts.push(earlier);
     else {
       if (Number(state.statusCode) === NOT_FOUND_CODE) earlier.number = '';

@@ -99,8 +99,8 @@ function handleStartFailure(op: Operation, answer: KaspiAnswer): Promise<Termina
   const isRefused = error
     ? /\bconnect E[A-Z]+/.test(error)
     : NOT_STARTED_CODES.includes(Number(answer.statusCode)) || _isTokenExpiredResp(answer);
-  // A browser sends a request again by itself when its connection breaks. So the terminal may have accepted
-  // the first request and refused only the second.
+  // Only a refusal that came through the host is certain. A browser repeats a request by itself when its
+  // connection breaks, so the terminal may have accepted the first request and refused only the second.
   const isCertain = isRefused && _isDesktopTerminal();
   if (isCertain) markNoMoneyMoved(op);
   const text = error
@@ -137,7 +137,7 @@ async function checkStatus(op: Operation): Promise<CashierChoice> {
     return { cancelled: true };
   }
   // The till does not wait until this message is read. The customer may pay meanwhile, and the cashier must
-  // hear of that at once.
+  // hear of that immediately.
   _terminalAlert(
     `Деньги могли уже ${isRefund(op) ? 'вернуться клиенту' : 'списаться'}. ${unknownOutcomeText(op)}`,
   ).then(() => markAttemptTold(op));
@@ -180,7 +180,8 @@ async function pollTerminalStatus(op: Operation): Promise<KaspiAnswer | null> {
     await Promise.race([pause(POLL_MS), cancel.promise]);
   }
   if (!op.cancelRequested) return { status: 'unknown', message: 'Таймаут ожидания' };
-  // If the terminal did not answer the last question, the customer may have paid since.
+  // If the terminal did not answer the last request, the customer may have paid since then. So the result is
+  // unknown.
   return isTerminalAnswering
     ? null
     : { status: 'unknown', message: 'Терминал не сообщил, чем закончилась операция.' };

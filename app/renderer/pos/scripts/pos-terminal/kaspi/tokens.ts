@@ -1,6 +1,6 @@
 /**
- * The access tokens of Kaspi terminals. A token is valid for one day. A renewal makes the old token invalid
- * at once, for every till that uses the terminal.
+ * The access tokens of Kaspi terminals. A token is valid for one day. A renewal immediately makes the old
+ * token invalid, for every till that uses the terminal.
  */
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
 import { _saveTerminalRegistration, askServerAboutTerminals } from '../server-requests.ts';

@@ -12,8 +12,8 @@ import {
 import { _terminalById } from '../terminals.ts';
 
 /**
- * A terminal remembers a payment for this long. Refunds are kept without a limit, because the cashier may
- * refund their sale on any later day.
+ * In milliseconds. After this time a terminal has forgotten a payment. Attempts to refund are kept without a
+ * limit, because the cashier may refund their sale on any later day.
  */
 const PAYMENT_LIFE_MS = 24 * 3600_000;
 

@@ -22,7 +22,8 @@ let unclaimedOperations: UnclaimedOperation[] = [];
 
 const saveNotes = openTerminalNotes<UnclaimedOperation>('unclaimed', (noted) => {
   unclaimedOperations.unshift(...noted);
-  // The previous page's receipt is gone, and with it the goods that these payments were for.
+  // The previous page's receipt is gone, and with it the goods that these payments were for. So the payments
+  // become orphan charges.
   releaseUnclaimedPayment();
 });
 
@@ -118,7 +119,8 @@ export function releaseUnclaimedPayment(
 }
 
 export function terminalCartChanged(): void {
-  // A restored receipt only looks changed. Before a payment is used for it, the sums are compared.
+  // A restored receipt only looks changed, so its payment is kept. Before the payment is used, the sums are
+  // compared.
   if (cart.length > 0 && globalThis._restoredPendingNumber) return;
   terminalContext.cartSeq = ++terminalContext.latestSeq;
   if (cart.length === 0) terminalContext.receiptSeq = terminalContext.cartSeq;

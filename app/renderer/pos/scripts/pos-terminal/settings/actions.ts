@@ -1,4 +1,7 @@
-/** The buttons of the terminal settings. Each action returns whether the list must be drawn again. */
+/**
+ * The buttons of the terminal settings. Each action returns whether the list of terminals must be drawn
+ * again.
+ */
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
 import { changeIdempotently } from '../../../lib/idempotent-change.ts';
 import type { Reply } from '../../../lib/server.ts';
@@ -123,7 +126,7 @@ async function registerDirectly(terminal: TerminalRecord, name: string): Promise
     );
   }
   if (failure) return showFailure(failure);
-  // Ask for the terminal's number at once, so that the cashier need not press "Проверить" for it.
+  // Ask for the terminal's number now, so that the cashier need not press "Проверить" for it.
   const { terminalId } = await _terminalDirect(
     { ...terminal, access_token: answer.accessToken },
     '/v2/deviceinfo',

@@ -17,7 +17,10 @@ import { hideTerminalWaitModal } from './wait.ts';
 export const REFUNDED_BY_HAND_LABEL = 'Возврат сделан на терминале';
 const LOCK_SECONDS = 7;
 
-/** With `recheck` the cashier does not yet count as told that the result is unknown. */
+/**
+ * With `recheck`, `isTold` is not set yet: the till asks the terminal again, or the cashier still has to read
+ * a message.
+ */
 export type CashierChoice = TerminalResult & { recheck?: true };
 
 export interface DecisionOptions {
@@ -68,7 +71,8 @@ export function waitTerminalUserAction(op: Operation, decision: DecisionOptions)
       _terminalActionClose = null;
       stopCountdown();
       showTerminalWindow('terminalActionModal', false);
-      // Before sending, the question is about an earlier operation, and `unknownOutcome` is still false here.
+      // Before the request is sent, `unknownOutcome` is false and the question is about an earlier operation.
+      // So the new operation does not count as told.
       if (ambiguous && !choice.recheck) op.isTold = op.unknownOutcome;
       if (ambiguous)
         trackOperation(op, 'ambiguous_choice', { choice: choiceName(choice), status: decision.status ?? '' });
