@@ -27,7 +27,7 @@ defineWindow('changePriceModal', {
   },
 });
 
-/** The offline page doesn't have this window. */
+/** Does nothing on the offline page, which doesn't have this window. */
 export function openChangePriceModal(index: number): void {
   const line = cart[index];
   if (!line || !findById('changePriceModal')) return;
@@ -59,7 +59,7 @@ function showTypedText(text: string): void {
   if (field) field.value = text;
 }
 
-/** The receipt gets the new price at once. The product gets it only if the server accepts it. */
+/** The receipt gets the new price immediately. The product gets it only if the server accepts it. */
 export async function applyChangePrice(): Promise<void> {
   const price = parsePrice(typedText);
   if (!price) {
@@ -85,7 +85,8 @@ async function savePriceOnServer(productId: number, price: number): Promise<bool
     body: { sale_price: price },
   });
   if (failure) console.error('[price] the server did not take the new price:', failure);
-  // The till may search its local database for the next customer's goods, so that needs the new price, too.
+  // The till may search its local database for the next customer's goods, so the database needs the new
+  // price, too.
   if (ok) window.DesktopBridge?.upsertProductsOffline?.([{ id: productId, price }]).catch(() => undefined);
   return ok;
 }

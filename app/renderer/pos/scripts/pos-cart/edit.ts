@@ -117,8 +117,8 @@ function deleteTickedOrSelected(): void {
 function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
   const deletedLines = targets.filter((line) => cart.includes(line));
   if (deletedLines.length === 0) return;
-  // Do this before `renderCart`. For an empty cart, that removes the link to the parked receipt, but the log
-  // needs it.
+  // Log this before `renderCart`. If the cart is empty, `renderCart` removes the link to the parked receipt,
+  // but the log needs this link.
   for (const line of deletedLines) {
     window.logCancelledItem?.(line, 'Удалено из корзины', admin).catch(() => undefined);
   }
@@ -148,7 +148,7 @@ function endProductDiscount(deletedLine: CartLine): void {
   showToast(`Скидка снята: ${deletedLine.name}`);
 }
 
-/** The discount may have been given for a flaw that the next piece doesn't have. */
+/** The cashier may have given the discount for a flaw that the added piece doesn't have. */
 export function warnOfProductDiscount(line: CartLine): void {
   const percent = itemDiscounts[discountIdOf(line)];
   if (!percent) return;
@@ -157,8 +157,8 @@ export function warnOfProductDiscount(line: CartLine): void {
 }
 
 /**
- * Names the deleted lines, because ticked lines are not the highlighted one. After quick touches only the
- * last notice stays: several notices would cover the buttons.
+ * Names the deleted lines, because the cashier may have ticked other lines than the selected one. Replaces
+ * the notice of the last deletion, because several notices would cover the buttons.
  */
 function showDeletedNotice(lines: CartLine[]): void {
   endToasts('deleted');
@@ -176,7 +176,8 @@ function showDeletedNotice(lines: CartLine[]): void {
 }
 
 /**
- * The receipt ends with its last line. The next customer must not get this one's loyalty card or discounts.
+ * The receipt ends with its last line. The next customer must not get the loyalty card or discounts of this
+ * customer.
  */
 function clearMemberAndDiscounts(): void {
   window.clearLoyaltyMember?.();

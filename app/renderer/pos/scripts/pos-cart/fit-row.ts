@@ -1,4 +1,4 @@
-/** Each class makes the text smaller. The second one is for names that would fill three lines. */
+/** A text that is too long gets the first class, and if it is still too long, the second one, too. */
 const smallerTextClasses = ['long', 'longer'];
 
 /**

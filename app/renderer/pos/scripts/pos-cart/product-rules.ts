@@ -14,7 +14,10 @@ export function needsTypedPrice({ id, is_universal, price }: ProductToAdd): bool
   return _isZeroPrice(price) && Boolean(is_universal || id === shopRules().universal_product_id);
 }
 
-/** The cashier types the price of a universal product, and of a product that was created at the till. */
+/**
+ * Why the product can't be added, or null if it can. Universal products and products that were created at the
+ * till may lack a price, because the cashier enters it.
+ */
 export function noPriceMessage(product: ProductToAdd): string | null {
   if (product.is_universal || product.quick_added) return null;
   if (!_isZeroPrice(product.price ?? product.sale_price)) return null;

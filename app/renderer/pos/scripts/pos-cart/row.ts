@@ -66,7 +66,10 @@ function manualDiscountState(line: CartLine): RowContent['manualDiscount'] {
   return (itemDiscounts[discountIdOf(line)] ?? 0) > 0 ? 'given' : 'none';
 }
 
-/** `data-do` names the action of a touch on this element (row-clicks.ts). Any other touch selects the row. */
+/**
+ * A touch on an element with `data-do` starts the action of this name (row-clicks.ts). Any other touch
+ * selects the row.
+ */
 export function drawRow(row: RowContent): HTMLElement {
   const notes = rowNotes(row);
   const states = {

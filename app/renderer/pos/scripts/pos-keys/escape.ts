@@ -2,7 +2,9 @@ import { dropFocus } from '../../lib/focus.ts';
 import { listOpenWindows } from '../../lib/windows.ts';
 import { definedWindowIds, dismissWindow, windowRulesOf } from './window-registry.ts';
 
-/** Closes every window that Escape may close, from the lowest one up. */
+/**
+ * Closes the open windows, from the lowest one up. Their `escape` rules (window-rules.ts) make exceptions.
+ */
 export function closeWindowsOnEscape(): void {
   dropFocus();
   const open = listOpenWindows().map(({ id }) => id);

@@ -61,9 +61,9 @@ export function noteKey(event: KeyboardEvent): void {
 }
 
 /**
- * Call this after a touch or Escape, or when another window opens. What was typed before was meant for
- * another place. A character that comes within `pauseMs` still belongs to it: it comes from a scanner,
- * because a hand needs longer to begin typing again.
+ * Call this after a touch or Escape, or when another window opens. The next character is for another place,
+ * so it begins a new run. But if it comes within `pauseMs`, it still belongs to the old run: it comes from a
+ * scanner, because a hand needs longer to begin typing again.
  */
 export function endKeyRun(pauseMs = KEY_PAUSE_MS): void {
   maxPauseMs = pauseMs;
@@ -82,7 +82,7 @@ export function expectLateEnter(): void {
   lateEnterUntil = performance.now() + LATE_ENTER_MS;
 }
 
-/** Returns true for such a late Enter. Only the very next key can be one. */
+/** True for the Enter that `expectLateEnter` waits for. Only the next key can be this Enter. */
 export function takesLateEnter({ key, timeStamp }: KeyboardEvent): boolean {
   const isLate = key === 'Enter' && timeStamp < lateEnterUntil;
   lateEnterUntil = 0;
@@ -101,7 +101,7 @@ export function keyRun(pauseMs = KEY_PAUSE_MS): KeyRun {
   return keyRunFrom(keys[start]?.number ?? keyCount + 1);
 }
 
-/** The run that began with this key, including all pauses since then. */
+/** All noted characters from the key with this number on, whatever the pauses between them were. */
 export function keyRunFrom(first: number): KeyRun {
   const run = keys.filter(({ number }) => number >= first);
   const pauses = run.slice(1).map(({ at }, index) => at - run[index]!.at);

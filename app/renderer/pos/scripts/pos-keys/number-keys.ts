@@ -69,7 +69,7 @@ export function undoCodeCutByPause(enter: KeyboardEvent): void {
     return;
   numberBeforeCode.restore();
   numberBeforeRun = undefined;
-  // The digits may also be two sums, typed one after the other, that look like a barcode. With the mark
+  // The digits may also be two sums, typed one after the other, that look like a barcode. With the origin
   // `taken`, the payment asks for the sum again.
   setNumberOrigin(numberBeforeCode.field, 'taken');
   if (!_scannerBuffer) passOnScan(code, enter.timeStamp);
@@ -119,8 +119,8 @@ function typeNumberCharacter(key: string, number: NumberField, run: KeyRun, now:
   const maxDigits = number.maxDigits ?? MIN_BARCODE_LENGTH - 1;
   wasNotNumeric = !/[\d.]/.test(key) || !isVisible(findById(number.field));
   const isFull = digitCount(number) === maxDigits;
-  // The sum already has the most digits that are possible, and the next one would clear it. So quick keys
-  // count as a scan at once.
+  // The sum already has the most digits that are possible, and another digit would clear it. So quick digits
+  // immediately count as a scan.
   const isScan = isFull && number.isPayment && run.perKey < HAND_KEY_MS;
   if (isScan || run.fastKeys >= speedLimitsOf(number).fastKeys || lengthWithoutDecimals(run) > maxDigits)
     takeBackScan(number, run, now);
@@ -166,8 +166,8 @@ function beganByHand({ fastKeys, text }: KeyRun): boolean {
 function takeBackScan(number: NumberField, run: KeyRun, now: number): void {
   if (numberBeforeRun?.run === run.firstKey && numberBeforeRun.field === number.field) {
     restoreNumber(number);
-    // The cashier may have typed a sum right before the code, and it is lost now. With the mark `taken`, the
-    // payment asks for the sum again. Otherwise Enter would pay as if nothing had been typed.
+    // The cashier may have typed a sum right before the code, and it is lost now. With the origin `taken`,
+    // the payment asks for the sum again. Otherwise Enter would pay as if nothing had been typed.
     const isQuickSum = run.text.length < MIN_BARCODE_LENGTH && run.perKey > SCANNER_KEY_MS && !wasNotNumeric;
     if (number.isPayment && (isQuickSum || run.longestPause >= HAND_KEY_MS))
       setNumberOrigin(number.field, 'taken');

@@ -79,8 +79,9 @@ function handleWindowKey(event: KeyboardEvent, upperWindow: Element): boolean {
 }
 
 /**
- * If neither a text field of the window nor its `scan` takes the key, nothing happens. The key must not reach
- * the search, a button or the browser's help.
+ * Used while a window with the rule `keys: 'own'` is open. If neither a text field of the window nor its
+ * `scan` rule takes the key, nothing happens: the key must not reach the search, a button or the browser's
+ * help.
  */
 function keepKeyInWindow(event: KeyboardEvent): void {
   if (!document.activeElement?.closest('.modal-overlay.show')) dropFocus();

@@ -16,13 +16,13 @@ import { _nfRequestHeal, isPageUnfocused } from './no-focus.ts';
 import { scanTargetFor } from './window-registry.ts';
 
 /**
- * In the Kazakh layout the digit row types letters. Fewer or slower keys than this may be the start of a
- * word.
+ * In the Kazakh layout, the digit keys type letters. They are read as digits if at least `shortest` of them
+ * came at a scanner's speed, or at least `shortestIfSlow` came more slowly. Fewer may be the start of a word.
  */
 const DIGIT_ROW_LIMITS = { shortest: 3, mostMsPerKey: 50, shortestIfSlow: 6 };
 /**
- * On a page without focus, text that a hand types must be added to the search field. A text shorter than this
- * can't be recognised as a scan. A text of `SURE_CODE_LENGTH` is a scan even if it comes more slowly.
+ * The first limit is the shortest text that can be a scan. From the second limit on, the text may also come
+ * more slowly. On a page without focus, all other text is added to the search field as typed by hand.
  */
 const NF_SCAN_MIN_LENGTH = 3;
 const SURE_CODE_LENGTH = 8;
@@ -136,8 +136,8 @@ export function _deliverScannedValue(
 }
 
 /**
- * Searches for the goods of a code without asking the open windows. A window calls this for a code that it
- * has kept, or that was not meant for it.
+ * Searches for the goods of a code, even if an open window has another rule for scans. A window calls this
+ * for a code that it has kept, or that was not meant for it.
  */
 export function searchScannedGoods(value: string, triggerEnter = true): void {
   const field = searchField();

@@ -19,7 +19,10 @@ const AMOUNT_PAUSE_MS = 500;
 /** Goods that lie in front of a scanner are read again within this time. */
 const READ_AGAIN_MS = 1000;
 
-/** The last character went into the search field, so the collected ones belong there, too. */
+/**
+ * True if the last character was typed into the search field. Then `_scannerBuffer` continues the field's
+ * text.
+ */
 let isForSearchField = false;
 let typingTimer: ReturnType<typeof setTimeout> | undefined;
 let lastDelivered = { code: '', at: 0 };
@@ -75,8 +78,9 @@ export function isCodeBeingTyped(): boolean {
 }
 
 /**
- * For codes that did not come from the keyboard. If another code is just being typed, it continues after
- * them.
+ * Handles a complete code that was not typed, for example from a scanner at the serial port. If another code
+ * is being typed into the search field, its beginning first moves to `scanner.ts`: this scan empties the
+ * field.
  */
 export function posDeliverScannedCode(code: unknown, source = 'external'): void {
   const value = String(code ?? '').trim();

@@ -23,7 +23,7 @@ interface Press {
 }
 
 let firstPress: Press | undefined;
-/** The time since the touch before, if it was on the same spot. */
+/** Milliseconds since the touch before. Infinity if that touch was on another spot. */
 let sincePressMs = Number.POSITIVE_INFINITY;
 /**
  * True if the first touch has closed what was under the finger, or has opened a window there. Then the second
@@ -65,7 +65,8 @@ function handlePress(press: MouseEvent): void {
 
 function haveLayersChanged(before: Element[], now: Element[]): boolean {
   const isNew = (layer: Element) => layer.matches('.modal-overlay') && !before.includes(layer);
-  // Each touch on a tile draws its minus button anew, so the same button may be another element.
+  // Each touch on a tile of the order form draws the tile's minus button anew, so the same button may be
+  // another element.
   const isSameButton = (layer: Element) =>
     now.some((own) => own.closest('button') && own.className === layer.className);
   return now.some(isNew) || !before.every((layer) => isVisible(layer) || isSameButton(layer));
@@ -87,8 +88,8 @@ function layersUnder(target: EventTarget | null): Element[] {
 }
 
 /**
- * The tabs in the header can be touched only if the open window contains no unfinished work. Such a touch
- * also closes this window.
+ * A touch on a tab of the header closes the open windows. While a window contains unfinished work, the tabs
+ * can't be touched.
  */
 function isOnHeaderTab({ target }: MouseEvent): boolean {
   return target instanceof Element && target.closest('.pos-tab') !== null;

@@ -21,7 +21,10 @@ export function windowRulesOf(id: string | undefined): WindowRules {
   return rulesByWindow.get(id ?? '') ?? {};
 }
 
-/** The highest window that has a rule for such codes decides where they go. */
+/**
+ * Returns where a code goes that was typed (`scan`) or came through the serial port (`serial`). The highest
+ * window with a rule for it decides. Without such a window, the code goes to the product search.
+ */
 export function scanTargetFor(source: 'scan' | 'serial'): ScanTarget {
   const targets = listOpenWindows().map(({ id }) => windowRulesOf(id)[source]);
   return targets.findLast(Boolean) ?? 'goods';

@@ -22,8 +22,8 @@ export function findEntry(id: number, isOffline: boolean): ParkedEntry | undefin
 
 /**
  * Restores or deletes a receipt: on the server if the till is online and the receipt came from the server's
- * list, otherwise in the till's own rows. If only the server has the receipt, the till tries to reach it
- * after all.
+ * list, otherwise in the till's own rows. If the till is offline and doesn't have the receipt, it checks
+ * whether it can reach the server again.
  */
 export async function actOnTillOrServer(
   entry: ParkedEntry,

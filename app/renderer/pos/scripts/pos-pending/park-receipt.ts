@@ -92,8 +92,8 @@ async function parkWithLock(attempt: ParkingAttempt): Promise<void> {
   };
   const timer = setTimeout(unlock, HOLD_LOCK_MS);
   currentParking = attempt;
-  // The last sale's change may still be shown above goods that were scanned early. When these goods are
-  // parked, it would fill the empty receipt again.
+  // Remove the last sale's change, which may still be shown above goods that were scanned early. Otherwise it
+  // would still be there when these goods are parked and the receipt is empty.
   forgetLastSale();
   attempt.runningPresses++;
   showParkingBusy(true);

@@ -77,7 +77,7 @@ export function unansweredHoldsOf(lines: Map<CartLine, number>): StoredParkingAt
   return attemptsWithLines(lines).map(({ signature, row }) => ({ signature, row }));
 }
 
-/** Takes back the attempts that were stored with a sale before the page was reloaded. */
+/** After a reload, puts the parking attempts that were stored with a sale back into `openAttempts`. */
 export function adoptHolds(holds: StoredParkingAttempt[], lines: Map<CartLine, number>): void {
   for (const hold of holds) {
     noteLateArrival(parkedStore, hold.row);

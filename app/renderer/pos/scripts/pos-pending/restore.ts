@@ -54,8 +54,8 @@ async function restoreIntoCart(entry: ParkedEntry, force: boolean): Promise<void
     loadPendingReceipts();
     return;
   }
-  // Another customer is paying. The end of that sale would delete the link between the restored goods and
-  // their parked receipt.
+  // If another customer is paying, wait: the end of that sale would delete the link between the restored
+  // goods and their parked receipt.
   while (saleUnderWay()) await saleUnderWay();
   const isMerged = _pendingApplyRestored(goods);
   window.terminalReceiptBack?.(entry);

@@ -1,4 +1,4 @@
-/** The window "Эта отложка уже продана". None of its answers is the usual one, so Enter does nothing. */
+/** The window "Эта отложка уже продана". Enter does nothing here, because no answer is the usual one. */
 import { askAdminIfRequired } from '../../lib/admin.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 import { findById, setText } from '../../lib/dom.ts';

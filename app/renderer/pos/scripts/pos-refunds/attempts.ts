@@ -1,6 +1,7 @@
 /**
- * A refund keeps its ids until its result is known, even if its window is closed and opened again. A request
- * without an answer may have been booked, and by these ids the server recognises the next one.
+ * A refund keeps its ids until its result is known, even if its window is closed and opened again. If a
+ * request gets no answer, the server may have booked the refund. By the ids it recognises the next request as
+ * the same refund.
  * Refunds that were sent are also stored, because the page may end before the answer comes.
  */
 import { openTerminalNotes } from '../../lib/terminal-notes.ts';

@@ -25,12 +25,13 @@ function renderRefundItems(): void {
 }
 
 let ignoreTouchMs = 0;
-/** "−" and "+" ignore a second touch only for this time, because a cashier who counts is quick. */
+/** The longest time for which "−" and "+" ignore a second touch. A cashier who counts pieces is quick. */
 const STEP_MS = 350;
 
 /**
- * Makes the click handler of a button. `act` may put other buttons under the finger, so a second touch on the
- * same spot is ignored for `nextMs`. The button with `mostMs` ignores such a touch for at most this time.
+ * Makes the click handler of a button. `act` may put other buttons under the finger. So for the next
+ * `nextMs`, all buttons ignore a second touch on the same spot. A button with `mostMs` ignores it only for
+ * that time.
  */
 export function refundTouch(
   act: () => void,

@@ -36,8 +36,8 @@ function setKeypadRow(index: number | null): void {
 
 export function openRefundNumpad(index: number): void {
   const row = editableRows()[index];
-  // The same touch has already confirmed the number on the keypad. If that was 0, this row is not chosen any
-  // more.
+  // The same touch has already confirmed the number that was on the keypad. If that number was 0, this row is
+  // no longer chosen.
   if (!row?.selected) return;
   setKeypadRow(index);
   showBuffer(String(row.refundQuantity), 'till');

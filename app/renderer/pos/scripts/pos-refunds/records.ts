@@ -22,7 +22,7 @@ export interface Refund extends RefundedSale, RefundSums {
   attempt: RefundAttempt;
   reason: string;
   sellerId: number | null;
-  /** Set as soon as the card part was returned. Empty if the cashier has returned it by hand. */
+  /** Missing until the card part was returned. An empty object if the cashier has returned it by hand. */
   terminal?: SaleTerminalFields;
 }
 

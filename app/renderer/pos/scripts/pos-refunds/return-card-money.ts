@@ -26,7 +26,9 @@ type ReturnedMoney = {
   left?: number;
 };
 
-/** A press that comes sooner after the warning is the second half of a double touch. */
+/**
+ * A press on "Оформить возврат" so soon after the warning may be half of a double touch. So it does nothing.
+ */
 const READING_MS = 2000;
 const WARNING_MS = 15_000;
 
@@ -71,20 +73,21 @@ function saveReturnedMoney(refund: Refund, returned: ReturnedMoney | null): void
 }
 
 /**
- * Returns the refund with the terminal's fields, or unchanged if no terminal takes part. Null means: record
- * nothing.
- * A refund that is only stored on the till (`isLocal`) is not sent to a terminal. But if a terminal has
- * already returned the money, that counts.
+ * Gives the card money back to the customer, through two banks if the sale was split between them. The result
+ * is the refund with the terminal's fields, or the unchanged refund if no terminal takes part. It is null if
+ * the refund must not be recorded now.
+ * With `isLocal`, the refund will only be stored on the till, so the till starts no refund on a terminal.
+ * Money that a terminal has already returned is not returned again.
  */
 export async function returnCardMoney(refund: Refund, isLocal = false): Promise<Refund | null> {
   const returned = await returnCardPart(refund, isLocal);
-  // A refund that was sent once had already been returned through both banks.
+  // If this refund was sent before, the money had already gone back through both banks.
   if (!returned || sentRefundOf(refund)) return returned;
   const { left, sale, attempt } = refund;
   const noted = _terminalRefundedFor.get(cardPaymentKey(refund));
   if (noted?.left === left) return returned;
   const accountId = leftAccountId(sale);
-  // If the first bank's part has a terminal, the server was already asked whether this refund is possible.
+  // Not needed if `noted` exists: `returnCardPart` asks the server before it returns the first bank's part.
   const mustAskServer = !noted && !isLocal && left > 0 && accountHasTerminal(accountId);
   if (mustAskServer && (await isRefundRefused(refund))) return null;
   if (await confirmDoneByHand('refund', left, accountId, attempt.operation_id)) {
@@ -170,7 +173,10 @@ function stopForOtherSum(refund: Refund, earlier?: ReturnedMoney): boolean {
   return true;
 }
 
-/** Reads the stored notes, because the offline page doesn't know the terminals. */
+/**
+ * Returns the question for the cashier who returns the money by hand. It warns if an earlier refund may
+ * already have succeeded. The stored notes tell this, because the offline page doesn't know the terminals.
+ */
 async function refundByHandQuestion(refund: Refund): Promise<string> {
   const notes = await Promise.all([
     readTerminalNotes<TerminalAttempt>('unclaimed'),

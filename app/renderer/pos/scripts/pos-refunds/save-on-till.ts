@@ -22,8 +22,8 @@ export async function saveRefundOffline(refund: Refund): Promise<boolean> {
   );
   forgetReturnedMoney(refund);
   if (left > 0 && right > 0) {
-    // The window that showed both parts is closed now. So a notice names them: the cashier must not pay the
-    // whole sum in cash.
+    // The closed window showed how much goes back in each way, such as cash and card. This notice repeats it.
+    // Otherwise the cashier might pay the whole sum in cash.
     const ways = refundWays(sale, refund).map(([name, amount]) => `${name}: ${formatTenge(amount)}`);
     showToast(ways.join('\n'), 'info', 8000, 'refund');
   }

@@ -31,7 +31,8 @@ export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> |
     refund.attempt.wasUnanswered = true;
   }
   if (answer.success) return answer;
-  // A server that doesn't know operation ids refuses a second try if it has booked the first one.
+  // If the request was sent twice and the server doesn't know operation ids, it may refuse the second request
+  // because it has booked the first one. So look for a booked refund.
   const bookedRefund = hadNoRefund || refund.attempt.wasUnanswered ? await findRefundOfSale(refund) : 'none';
   if (bookedRefund && bookedRefund !== 'none') {
     if (!bookedRefund.success) forgetSentRefund(refund);
@@ -68,7 +69,7 @@ export async function findRefundOfSale({ id, total }: Refund): Promise<Answer<Re
   };
 }
 
-/** The customer may have gone to another register meanwhile and got the money there. */
+/** True if the sale was refunded at another register. Then the customer has got the money there. */
 function isOtherRegister(register?: string | null): boolean {
   const own = typeof POS_REGISTER_NAME === 'string' && POS_REGISTER_NAME;
   return Boolean(own && register) && own !== register;

@@ -117,7 +117,7 @@ async function readLocalCards(): Promise<{ cards: RefundCard[]; notice?: string 
 const isOfEarlierShift = ({ created_at }: RefundRecord) =>
   Date.parse(String(created_at)) < Date.parse(currentShift?.opened_at ?? '');
 
-/** The refunds that the server doesn't have come first. Their money has left the drawer, too. */
+/** Returns first the refunds that the server doesn't have yet, and then the server's refunds. */
 async function readServerCards(): Promise<{ cards: RefundCard[]; notice?: string }> {
   const { answer, failure } = await askServer<{ refunds: ServerRefund[] }>(
     `/api/pos/refunds?_t=${Date.now()}`,
@@ -131,7 +131,10 @@ async function readServerCards(): Promise<{ cards: RefundCard[]; notice?: string
   return { cards: [...unsent, ...refunds.map(serverRefundCard)], notice: answer.error };
 }
 
-/** If a payment was split between two banks, only the data for the refund's paper names the second one. */
+/**
+ * Adds the name of the second bank, if a payment was split between two banks. The server's list of refunds
+ * doesn't contain this name, but the data for the refund's paper does.
+ */
 async function withLeftBank(refund: ServerRefund): Promise<ServerRefund> {
   if (refund.refund_method !== 'mixed') return refund;
   const { answer } = await askServer<{ refund_data: RefundData }>(`/api/pos/refund/${refund.id}`);

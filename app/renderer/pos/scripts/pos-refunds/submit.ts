@@ -47,8 +47,8 @@ export async function submitRefund(): Promise<void> {
 }
 
 /**
- * A debt is lowered only if the server books the refund at once. The upload of a stored refund doesn't lower
- * it, so these sales can't be refunded offline.
+ * A debt is lowered only if the server books the refund immediately. The later upload of a refund that was
+ * stored on the till doesn't lower it. So without the server, such a sale can't be refunded.
  */
 const isDebtSale = ({ sale }: RefundedSale) => sale.payment_method === 'debt';
 

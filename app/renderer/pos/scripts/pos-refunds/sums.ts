@@ -62,7 +62,7 @@ export function possibleQuantity(row: RefundRow, typed: unknown): number {
   return roundToThousandths(Math.min(row.quantity, Math.max(minQuantity(row), wanted)));
 }
 
-/** A share of what the line really cost, however the sale has rounded it. */
+/** Uses what the whole line really cost. Price × quantity would ignore the sale's discounts and rounding. */
 export function calcRefundItemSum({ quantity, refundQuantity, originalTotal }: RefundRow): number {
   if (refundQuantity === quantity) return originalTotal;
   return roundToWholeTenge((refundQuantity * originalTotal) / quantity);

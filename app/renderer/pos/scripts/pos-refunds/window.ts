@@ -55,8 +55,8 @@ export function isRefundLocked(): boolean {
 }
 
 /**
- * Opens the window for the sale that the history shows at this press. When the PIN has been entered, the
- * history may show another sale.
+ * Copies the sale that the history shows at this press, and opens the window for it. Until an administrator
+ * has entered the PIN, the history may change to another sale.
  */
 export async function openRefundModal(): Promise<void> {
   if (!currentHistorySaleData || currentHistorySaleId === null) return showToast('Нет данных чека', 'error');
@@ -89,8 +89,8 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
     'refundDelivery',
     `Доставка ${formatTenge(sale.delivery_cost)} не входит — наличными её возвращают через «Внос / Вынос»`,
   );
-  // The till's own copy of a sale doesn't say how much of the debt is paid. The window would show everything
-  // as cash to hand out.
+  // The till's own copy of a sale doesn't say how much of the debt is paid. This part of the window would
+  // show everything as cash to hand out, so it is hidden.
   setShown('refundDebtInfo', sale.payment_method === 'debt' && sale.debt_amount != null);
   setShown('refundMethodBlock', sale.payment_method !== 'debt');
   const mixed = sale.payment_method === 'mixed' ? ' (смешанная)' : '';
@@ -106,8 +106,9 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
 }
 
 /**
- * Chooses the rows of an unanswered refund and locks them, because the server may have booked it. Other rows
- * with the same id would be paid out here, but the server would never book them.
+ * Chooses the rows of a refund that was sent but got no answer, and locks this choice. The server may have
+ * booked these rows, and it books an operation id only once: the money for other rows would be paid out, but
+ * never booked.
  */
 function chooseSentRows(opened: RefundedSale, sent: Refund): void {
   for (const was of sent.rows) {

@@ -9,7 +9,10 @@ import { SCANNER_KEY_MS } from '../../lib/keys.ts';
 import { keyRun } from '../pos-keys/index.ts';
 import { isLocalDatabaseFirst } from './local-first.ts';
 
-/** Enter follows at once. An older answer may contain a price from before a sync. */
+/**
+ * A scanner sends Enter right after the last digit. An older answer is not used, because it may contain a
+ * price from before a sync.
+ */
 const MAX_ANSWER_AGE_MS = 100;
 
 const askHostForProduct = (barcode: string) => window.DesktopBridge!.getProductByBarcodeOffline!(barcode);

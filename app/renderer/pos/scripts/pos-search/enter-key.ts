@@ -27,8 +27,8 @@ const SCAN_INFLIGHT_MAX_MS = 8000;
 /** The same code within this time is one scan that came in two ways: through the serial port and as keys. */
 const SCAN_ECHO_MS = 100;
 /**
- * Two bags of the same weight have the same label. So a repeated label counts as a new bag, but not sooner
- * than this after the last counted bag.
+ * Two bags of the same weight have the same label. So a repeated label counts as a new bag, but only if this
+ * time has passed since the last counted bag.
  */
 const SCAN_WEIGHT_DEDUP_MS = 1000;
 /** A bag that lies in front of the scanner is read again and again, with pauses shorter than this. */
@@ -134,7 +134,7 @@ async function handleScan(code: string): Promise<void> {
   const dropped = inFlight || isEcho;
 
   endToasts('ignored');
-  // Do this at once, because the next code may already be coming into the field.
+  // Do this immediately, because the next code may already be coming into the field.
   _clearPosSearchInput();
   if (gap < REPEAT_NOTE_MS) countRepeatedScan(dropped);
   if (dropped) {

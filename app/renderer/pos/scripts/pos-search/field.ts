@@ -25,11 +25,11 @@ export interface SearchEntry {
   /** The code was entered to see the price only. Later touches don't change that. */
   isPriceCheck: boolean;
   /**
-   * The actions of keys that were pressed before the line was there. If no line is added, they must not
-   * change another one.
+   * What the cashier wants to do with these goods, for example "+", although their line doesn't exist yet. If
+   * no line is added, these actions get no line, so that they don't change other goods.
    */
   delayedActions: ((line?: CartLine) => void)[];
-  /** True if the cashier has scanned or touched something else since then. */
+  /** True if the cashier has scanned or touched something else since this entry. */
   isOvertaken?: boolean;
 }
 
@@ -39,7 +39,10 @@ const nextSearch = createLatestTracker();
 /** The products of all codes scanned so far. A product can have more codes than the barcode on its line. */
 const productIdsByCode = new Map<string, number>();
 
-/** Handles the result of a lookup. If `action` empties the search field, the start of the next code stays. */
+/**
+ * Calls `action`, which handles the result of a lookup. If the next code has already begun in the search
+ * field, `clearProductSearchInput` doesn't delete it.
+ */
 export function runForEntry(entry: SearchEntry, action: () => void): void {
   const selectedLine = entry.isOvertaken ? cart[selectedIndex] : undefined;
   _scanClearExpect = entry;
@@ -55,8 +58,9 @@ export function runForEntry(entry: SearchEntry, action: () => void): void {
 }
 
 /**
- * If a window is open, a notice names the added goods. Otherwise the cashier would not see the new line, and
- * would scan the goods again. Goods that the cashier has picked by hand need no notice.
+ * Runs the actions that have waited for the line of the scanned goods. If a window is open, also names the
+ * goods: otherwise the cashier would not see the new line, and would scan them again. Does nothing for goods
+ * that the cashier has picked by hand.
  */
 export function noteScanned(line: CartLine): void {
   if (!_scanClearExpect) return;
@@ -140,7 +144,10 @@ function clearKeyboardText(): void {
   updateKeyboardPreview();
 }
 
-/** Cancels the search for typed text. The returned function returns true until the next search begins. */
+/**
+ * Cancels the search for typed text that is waiting or running. The returned function returns true until the
+ * next search begins.
+ */
 export function startTypedSearch(): () => boolean {
   clearTimeout(posSearchTimeout);
   return nextSearch();

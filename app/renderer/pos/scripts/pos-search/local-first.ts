@@ -66,7 +66,7 @@ export function _posScanServerFail(error: unknown): void {
   if (kind === 'net' || startsLocalWindow) posConnDoubt(error, 'scan');
 }
 
-/** Restores what the cashier chose before the page was reloaded. */
+/** Restores the local search mode that the cashier had switched on or off before the page was reloaded. */
 export function initLocalSearchMode(): void {
   if (!isDesktop()) return;
   localSearchMode = readStoredText(MODE_KEY) === 'true';

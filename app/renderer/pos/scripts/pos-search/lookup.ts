@@ -82,7 +82,7 @@ export async function searchProducts(query: string): Promise<Product[]> {
   }
 }
 
-/** For a line that was added without a code. Returns null if neither server nor till knows the product. */
+/** Returns null if neither the server nor the till knows the product. */
 export async function getProductById(id: number): Promise<Product | null> {
   return (await getProductsByIds([id]))[0] ?? null;
 }

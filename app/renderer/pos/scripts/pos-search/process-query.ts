@@ -33,7 +33,10 @@ export async function _processSearchQuery(entry: SearchEntry): Promise<void> {
   }
 }
 
-/** The product with exactly this code. If there is none, all products that match the text. */
+/**
+ * Finds the product with exactly this code. If there is none, finds all products that match the text, but no
+ * product whose longer barcode only contains the code.
+ */
 async function findProducts(text: string): Promise<Product[]> {
   const exact = await getProductByBarcode(text);
   if (exact) return [exact];
@@ -116,8 +119,8 @@ function mayCreateProduct({ query, mayCreate }: SearchEntry): boolean {
 }
 
 /**
- * Goods that are not in the catalogue can be sold at once: the server creates a product card, and the cashier
- * sets the price.
+ * Goods that are not in the catalogue can be sold immediately: the server creates a product card, and the
+ * cashier sets the price.
  */
 async function quickAddProduct(entry: SearchEntry): Promise<void> {
   const path = `/api/pos/quick-add/${encodeURIComponent(entry.query)}`;

@@ -47,8 +47,8 @@ export function enteredText(text: string): string {
   const isBehind = textBeforeRun !== '' && text === textBeforeRun + run;
   const entered = isScan && (isBehind || run.endsWith(text)) ? codeAtEndOfText(text, run) : text;
   isFastRun = false;
-  // This text may stay in the field while it is being looked up, and the next code may follow at once. So
-  // `noteSearchKey` must accept it as the text before the code without a pause.
+  // This text may stay in the field during its lookup, and the next code may follow immediately.
+  // `noteSearchKey` expects a pause before the code, so note this search as if it had been long ago.
   lastSearched = { text, at: Number.NEGATIVE_INFINITY };
   return entered.trim();
 }

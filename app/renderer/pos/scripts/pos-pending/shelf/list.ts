@@ -46,7 +46,7 @@ export async function listParkedReceipts(store: ParkedStore, timeoutMs?: number)
     return rows;
   });
 
-  // The older rows count, too: the server may have made its list before it got their tombstones.
+  // Tombstones in `rowsBefore` count, too: the server may have made its list before it got them.
   const tombstones = [...store.browserTombstones, ...rowsBefore, ...rows].filter(isTombstone);
   if (rows.some(isTombstone)) await sendTombstones(store, 'list');
   const unsentRows = rows.filter(

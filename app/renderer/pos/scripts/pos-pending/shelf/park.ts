@@ -3,7 +3,10 @@ import { isInconclusiveReply, LATE_BOOKING_MS, NO_TIMEOUT, type Reply } from '..
 import type { ParkedStore, RegisteredReceipt } from './parked-store.ts';
 import { restoreReason, saveRow, serverCopyOf, withLockedRows } from './rows.ts';
 
-/** One request to park these goods. It stays the same when it is sent again. */
+/**
+ * A request to park a receipt. When it is sent again, `row` keeps its token, so the server parks it only
+ * once.
+ */
 export interface ParkingRequest {
   /** The receipt in the form in which the till would store it. */
   row: HeldReceipt & { client_token: string };

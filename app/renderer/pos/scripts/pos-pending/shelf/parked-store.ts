@@ -30,8 +30,8 @@ export interface StoreDependencies {
 
 export interface ParkedStore extends StoreDependencies {
   /**
-   * Until when the request with this token may still reach the server. Before that time, the answer "not
-   * found" doesn't prove that the server will never have the receipt.
+   * The time until which the request with this token may still reach the server. Before that time, the answer
+   * "not found" doesn't prove that the server will never have the receipt.
    */
   mayArriveUntil: Map<string, number>;
   /** The tombstones of a browser, which has no local database for them. */
@@ -72,7 +72,10 @@ export interface RegisteredReceipt {
   chain_id?: string | null;
 }
 
-/** Work that takes longer no longer counts as running. Otherwise a request that hangs would block it. */
+/**
+ * After this time, an upload no longer counts as running. Otherwise a request that hangs would prevent later
+ * uploads.
+ */
 const PENDING_GUARD_STALE_MS = 60_000;
 
 export function createParkedStore(dependencies: StoreDependencies): ParkedStore {

@@ -1,4 +1,4 @@
-/** A receipt leaves the list when it is restored into the cart or deleted. */
+/** Takes parked receipts off the list: restores them into the cart, or deletes them. */
 
 import type { CartLine } from '../../../../../records/cart-line.ts';
 import type { HeldReceipt } from '../../../../../records/sale.ts';
@@ -45,7 +45,8 @@ function takeFromServer<Fields>(
   const startedAt = performance.now();
   return changeIdempotently(
     () => isParkedReceiptGone(ask, id),
-    // Looking at the list first has used some of the time. The cashier must not wait longer for that.
+    // `changeIdempotently` first asks the server for the list of parked receipts. That time counts, too, so
+    // that the cashier doesn't wait longer.
     () => ask<Fields>(path, { ...question, timeoutMs: question.timeoutMs - (performance.now() - startedAt) }),
   );
 }

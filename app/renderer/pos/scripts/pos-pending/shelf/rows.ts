@@ -52,7 +52,10 @@ export function withLockedRows<Result>(
   return done;
 }
 
-/** Also true for a row that has become a copy of the server's receipt since the card was drawn. */
+/**
+ * True if the card of the list (`entry`) and the row are the same receipt, even if the row has become a copy
+ * of the server's receipt since the card was drawn.
+ */
 export function isRowOfEntry(entry: ParkedEntry, row: HeldReceipt): boolean {
   if (!entry.is_offline) {
     const numbers = [entry.receipt_number, entry.origin_offline_number];
@@ -76,7 +79,7 @@ export const restoreReason = () => `restore@${Date.now()}`;
 
 /**
  * Removes the row from the list, because the receipt was restored or deleted. If the server may have this
- * receipt, the row becomes a tombstone.
+ * receipt, the row becomes a tombstone, so that `sendTombstones` tells the server.
  */
 export async function consumeRow(
   store: ParkedStore,

@@ -50,7 +50,7 @@ async function sendTombstone(
   return (ok && answer.success === true) || (status === 404 && !mayStillArrive);
 }
 
-/** Compares the number, too, because the id may belong to another row by now. */
+/** The id may belong to another row by now, so the receipt number must be the same, too. */
 function deleteTombstone(store: ParkedStore, { id, receipt_number }: HeldReceipt): Promise<boolean> {
   return withLockedRows(store, async (rows) => {
     const row = rows.find((row) => row.id === id && row.receipt_number === receipt_number);
