@@ -33,7 +33,7 @@ export function errorDetails(error = '', length = 100): string {
 
 /**
  * The ports that the display must not use. Otherwise the scanner would lose its port, or a printer would
- * print what is meant for the display.
+ * print the prices for the display.
  */
 export async function portsOfOtherDevices() {
   const scanner = await window.DesktopBridge?.scanner?.getConfig?.().catch(() => undefined);

@@ -76,8 +76,8 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
   }
 
   async function requestPage(text: string, page: number): Promise<Reply<CustomerPage<Row>>> {
-    // Read the unsent records before asking the server. Otherwise an upload in between could remove a record
-    // that the server's answer does not have yet.
+    // Read the unsent records before asking the server. In the other order, a record that is uploaded in
+    // between would be missing here and in the answer.
     const unsent = (await options.readUnsent().catch(() => undefined)) ?? [];
     const searchNow = `q=${encodeURIComponent(text)}&page=${page}&page_size=${PAGE_SIZE}`;
     const reply = await askServer<CustomerPage<Row>>(`${options.path}?${searchNow}`, {
@@ -143,8 +143,8 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
     openList,
     loadPage,
     /**
-     * Asks the server for this customer without showing the list. No result does not mean that the server has
-     * no such row: it may be on a later page.
+     * Asks the server for this customer without showing the list. Undefined does not prove that the customer
+     * is missing on the server: only the first page of results is read.
      */
     async findOnServer({ id, name }: PickedCustomer): Promise<Row | undefined> {
       return (await requestPage(name, 1)).answer.customers?.find((row) => row.id === id);

@@ -43,7 +43,7 @@ export function choiceButton(
   );
 }
 
-/** If a card payment can go to several bank accounts, shows them. Returns the chosen one's id, or null. */
+/** Shows the accounts if a card payment can go to several. Returns the chosen one's id, otherwise null. */
 export function drawBankChoices(
   row: { id: string; className: string; choose(id: number): void },
   isCardPayment: boolean,

@@ -11,8 +11,8 @@ export function isServerReachable(): boolean {
 }
 
 /**
- * Call this after the server has changed a debt. If the connection breaks now, the till's own list must not
- * ask for the same money again.
+ * Call this after the server has changed a debt. It loads the new debts into the local database. Otherwise
+ * the till would ask for the same money again if the connection broke now.
  */
 export function syncLocalCustomers(): void {
   window.DesktopBridge?.syncCustomers?.().catch((error) => console.error('[debt] list not renewed:', error));

@@ -4,7 +4,7 @@ import { formatTenge } from '../../lib/amounts.ts';
 import { repeatCorrection, unansweredCorrections } from './fix/send-correction.ts';
 import { repeatRepayment, unansweredRepayments } from './repay/repay-online.ts';
 
-/** When a shift ends, this repeats the unanswered requests at once instead of at their next turn. */
+/** When a shift ends, this repeats the unanswered requests immediately instead of at their next turn. */
 export async function repeatDebtRequests(): Promise<void> {
   for (const note of unansweredRepayments.listNotes())
     if (!unansweredRepayments.isRunning(note.id)) await repeatRepayment(note, true);

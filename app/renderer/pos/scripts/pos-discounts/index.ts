@@ -24,7 +24,7 @@ import { _parseDiscountPct, applyPercentKey } from './percent.ts';
 
 export { _parseDiscountPct } from './percent.ts';
 
-/** The line whose discount window is open. It stays the same line when its row moves. */
+/** The line whose discount window is open. An index would not be enough, because lines can move. */
 let discountedLine: CartLine | null = null;
 /** True if there were goods on the receipt when the window for its discount was opened. */
 let hadGoodsAtOpening = false;

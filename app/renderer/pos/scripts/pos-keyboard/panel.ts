@@ -4,8 +4,8 @@ import { focusSearchInput } from '../pos-core/index.ts';
 import { applyKeyboardSize, renderKeyboard, targetField, updateKeyboardPreview } from './keys.ts';
 
 /**
- * The field's own `inputmode`. It is replaced while the on-screen keyboard is open, so that a tablet's system
- * keyboard stays closed. Undefined when nothing was replaced.
+ * The field's own `inputmode`, or null if it had none. It is replaced while the on-screen keyboard is open,
+ * so that a tablet's system keyboard stays closed. Undefined when nothing was replaced.
  */
 let _vkSavedInputmode: string | null | undefined;
 let _vkGuardsAttached = false;

@@ -79,7 +79,7 @@ export function loyaltyDropMember(): void {
   setMember(null);
 }
 
-/** Restores the member of a sale that the previous page has not finished. */
+/** Restores the member of a sale that was not finished before the page was loaded again. */
 export function loyaltyPutBack(member: LoyaltyMember, spend: number): void {
   setMember(member, spend);
   _loyRefreshPayment();

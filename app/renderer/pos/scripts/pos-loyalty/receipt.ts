@@ -20,7 +20,7 @@ export function isLoyaltyEnabled(): boolean {
   return getLoyaltySettings()?.enabled === true;
 }
 
-/** Null while the loyalty programme is switched off. */
+/** Null if the receipt has no member, or if the loyalty programme is switched off. */
 export function activeMember(): LoyaltyMember | null {
   return (isLoyaltyEnabled() && loyaltyMember) || null;
 }

@@ -8,8 +8,8 @@ import { sumOf } from './bonuses.ts';
 let unsentSpends: ReturnType<typeof spentBonuses>[] = [];
 
 /**
- * Call this before asking the server for a balance. Otherwise an upload in between could remove a sale that
- * the server's answer does not have yet.
+ * Call this before asking the server for a balance. In the other order, a sale that is uploaded in between
+ * would be missing both here and in the balance.
  */
 export async function readUnsentSpends(): Promise<void> {
   const unsent = await window.DesktopBridge?.getUnsyncedSales?.().catch(() => undefined);

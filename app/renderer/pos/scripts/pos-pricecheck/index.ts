@@ -99,7 +99,7 @@ export function closePriceCheckModal(): void {
   focusSearchInput();
 }
 
-/** The program stores the check on the till and sends it later. A browser sends it at once. */
+/** The program stores the check on the till and sends it later. A browser sends it immediately. */
 export async function logPriceCheck(product: Product): Promise<void> {
   try {
     const save = window.DesktopBridge?.savePriceCheck;

@@ -24,9 +24,15 @@ let _qtyModalLine: CartLine | undefined;
  * bag, so it is added to the line.
  */
 let addsToLine = false;
-/** Set while the scanned product is still being looked up. It gets the quantity entered by then. */
+/**
+ * Set while the window is open for a scanned product that is still being looked up. `amount` is 0 until the
+ * cashier has confirmed a quantity.
+ */
 let earlyQuantity: { amount: number } | undefined;
-/** Milliseconds between two checks whether a scanner still types. A cashier's first digit comes later. */
+/**
+ * Milliseconds between two checks whether a scanner is still typing. This is short, so that the window is
+ * open before the cashier types the first digit.
+ */
 const CODE_END_MS = 10;
 const LINE_GONE = 'Товара уже нет в чеке — отсканируйте его ещё раз';
 const QUANTITY_NOT_SET = 'Количество не записано';
@@ -39,9 +45,8 @@ const LEAST_MONEY = 100;
 
 defineWindow('qtyModal', {
   close: closeQtyModal,
-  // While this window is open, Escape closes only this one, because a bundle wizard may wait below. While it
-  // is closed, Escape still calls `close`: that asks for the next weight, which another window may have
-  // delayed.
+  // Escape closes only this window, and not a bundle wizard below it. While this window is closed, Escape
+  // still calls `close`, which asks for the next weight if another window has delayed that question.
   get escape() {
     return isWindowOpen('qtyModal') ? 'alone' : 'always';
   },
@@ -108,8 +113,8 @@ function drawWindow({ name, unit }: Pick<CartLine, 'name' | 'unit'>, present: st
 }
 
 /**
- * Right after a scan, the quantity is for the scanned product, and the cashier types it at once. So the
- * window opens even while the product is still being looked up.
+ * Right after a scan, the cashier types the quantity of the scanned product. So the window opens even while
+ * the product is still being looked up.
  */
 export async function showQuantityModal(): Promise<void> {
   while (isCodeBeingTyped()) await pause(CODE_END_MS);
@@ -135,8 +140,8 @@ export async function showQuantityModal(): Promise<void> {
 
 function applyLateAmount(line: CartLine | undefined, amount: number): void {
   if (line && line === _qtyModalLine) {
-    // The window is already open for this line. If it asks for the weight, this is the answer. Otherwise the
-    // cashier is typing a new quantity, which counts instead.
+    // The window is already open for this line. If it asks for the weight, `amount` is the answer. Otherwise
+    // the cashier is typing a newer quantity, so ignore `amount`.
     if (!line.unweighed) return;
     setQtyValue(amount);
     applyQuantity();
@@ -230,7 +235,10 @@ export function applyQuantity(): void {
   closeQtyModal();
 }
 
-/** `unseenQuantity` is the old quantity if the cashier has not seen it. Then the notice names it. */
+/**
+ * `unseenQuantity` is the old quantity if the cashier has not seen it. Then the notice names it, unless it is
+ * 1.
+ */
 function applyToLine(line: CartLine, amount: number, presentQuantity = 0, unseenQuantity = 1): boolean {
   const { smallestAmount, hasDecimals } = quantityKindOf(line.unit, 0);
   const tooLittle = amount > 0 ? `Минимальное количество: ${smallestAmount}` : 'Введите количество';
@@ -247,7 +255,8 @@ function applyToLine(line: CartLine, amount: number, presentQuantity = 0, unseen
 }
 
 export function closeQtyModal(touch?: MouseEvent): void {
-  // "Отмена" for the next bag has appeared under the finger, and a double touch must not press it.
+  // After "Отмена", the window may ask for the next bag, with "Отмена" under the finger again. So ignore a
+  // double touch.
   if (isSecondTouch(touch)) return;
   const cancelledLine = targetLine();
   _qtyModalLine = undefined;

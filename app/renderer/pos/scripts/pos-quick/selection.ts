@@ -1,11 +1,11 @@
-/** The products chosen since the window opened, on all its pages, and the three places that show them. */
+/** The products chosen since the window opened, on all its pages, and how the window shows this choice. */
 import type { Product } from '../../../../records/product.ts';
 import { byId, makeElement } from '../../../lib/elements.ts';
 import { setText } from '../../lib/dom.ts';
 
 const TAG_LENGTH = 22;
 
-/** In the order of the touches. The lines and the questions about weight come in the same order. */
+/** In the order of the touches. The products come onto the receipt in this order, but bundles come last. */
 let quickSelectedProducts: Product[] = [];
 
 /** Returns the chosen products and empties the choice. */

@@ -9,7 +9,7 @@ import type { Paging } from '../../lib/tiles.ts';
 import { posFlag, posNetErrKind, posWaitNote, setOnlineStatus } from '../pos-core/index.ts';
 import { _localProductToPos } from '../pos-search/index.ts';
 
-/** After a failure, don't ask the server for this long: each touch would cost the cashier a second. */
+/** Milliseconds after a failure in which the server is not asked, because each touch would cost a second. */
 const QUICK_SERVER_FAIL_MEMO_MS = 30_000;
 const NO_GROUPS = 'Нет категорий быстрых товаров.';
 const NO_PRODUCTS = { note: ['В этой категории нет товаров'] };

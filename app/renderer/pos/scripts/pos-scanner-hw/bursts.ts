@@ -12,8 +12,8 @@ const SHORTEST_BURST = 3;
 const MAX_BURST_AGE_MS = 1500;
 
 /**
- * True when the search field has got characters since the last Enter. `keyRun` also has the characters that
- * `pos-keys` has collected elsewhere, and those scans are already counted.
+ * True when the search field has got characters since the last Enter. Otherwise the keys in `keyRun` may be a
+ * scan that `pos-keys` has collected elsewhere and already counted.
  */
 let wasTypedHere = false;
 
@@ -39,7 +39,10 @@ function measureBurst(text: string): void {
   recordScanQuality(perKey, longestPause, document.hasFocus());
 }
 
-/** Whether a text of about this length (one character more or less) was just typed faster than by hand. */
+/**
+ * Whether a text of this length, or one character more or less, was just typed faster than by hand. 0 stands
+ * for any length.
+ */
 export function posInputWasScanSpeed(length = 0): boolean {
   const burst = window.posLastInputBurst;
   if (!burst?.scan || Date.now() - burst.at > MAX_BURST_AGE_MS) return false;

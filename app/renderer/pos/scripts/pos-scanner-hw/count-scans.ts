@@ -1,6 +1,6 @@
 /**
- * Counts scans by the way in which they came. Support gets reports about two signs of lost scans: `no_focus`
- * and `recovered_by_tap`.
+ * Counts the scans of the keyboard and of the serial port. Support gets reports about two signs of lost
+ * scans: `no_focus` and `recovered_by_tap`.
  */
 import { isWindowOpen } from '../../lib/windows.ts';
 import { changeStats, type ScanDayStats } from './stats.ts';
@@ -51,7 +51,8 @@ export function posScanNoteRepeat(dropped: boolean): void {
 }
 
 /**
- * Notes the speed of a scan but does not count the scan, because a scan in the scanner window sells nothing.
+ * Notes the speed of a typed scan. `posScannerHwNote` counts it, but not in the scanner window, because a
+ * scan there sells nothing.
  */
 export function recordScanQuality(perChar: number, maxGap: number, hadFocus: boolean): void {
   changeStats((stats) => {

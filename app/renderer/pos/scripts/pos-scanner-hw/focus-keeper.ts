@@ -10,9 +10,7 @@ import { renderStatus } from './status.ts';
 const FOCUS_TICK_MS = 800;
 const AFTER_TAP_MS = 30;
 
-/**
- * `focusSearchInput` does nothing in an ordinary browser, while a window is open, or in the middle of a scan.
- */
+/** An open window or a running scan needs no check here, because `focusSearchInput` checks for both. */
 function focusKeeperTick(): void {
   const focused = document.activeElement as HTMLElement | null;
   if (focused?.matches('input, textarea, select') || focused?.isContentEditable) return;

@@ -13,7 +13,10 @@ export function rememberScanSpeed(perChar: number): void {
   lastSpeed = roundToOneDecimal(perChar);
 }
 
-/** Every scan calls this on its way to the receipt. So it does nothing while the window is closed. */
+/**
+ * Every scan calls this before its goods are on the receipt. To save time, it does nothing while the window
+ * is closed.
+ */
 export function renderStatus(): void {
   if (!isWindowOpen(SCANNER_WINDOW)) return;
   const stats = loadStats();

@@ -4,6 +4,7 @@
  * never opens again by itself.
  */
 export const closeProgress = {
+  /** `lost`: no answer has shown whether the shift is closed. A later check finds out. */
   stage: 'none' as 'none' | 'asked' | 'lost' | 'done',
   /**
    * True while the server closes the shift, and while the register is made free for the next cashier. The

@@ -63,7 +63,7 @@ async function endServerSession(): Promise<void> {
   await askServer('/api/session/logout', { method: 'POST' });
 }
 
-/** Goes back to the cashier page. In a browser this also ends the cashier's session, in the program not. */
+/** Goes back to the cashier page. Only in a browser, this also ends the cashier's session. */
 export async function _goCashierLogin(): Promise<void> {
   if (!(await mayLeavePage())) return;
   if (window.DesktopBridge?.navigateTo) window.DesktopBridge.navigateTo('select_cashier');

@@ -59,7 +59,7 @@ export async function _useLocalShift(): Promise<void> {
   updateShiftDisplay();
 }
 
-/** 0 when no register is known. It can't be 1, because that is the number of a real register. */
+/** 0 when no register is known. */
 function registerIdOfPage(): number {
   const fromDocument = typeof POS_REGISTER_ID === 'undefined' ? 0 : Number(POS_REGISTER_ID);
   return fromDocument || Number(currentCashier()?.register_id) || 0;

@@ -73,7 +73,10 @@ function _isShiftAlreadyOpenError(data: { code?: string; error?: string } | null
   return data?.code === 'SHIFT_ALREADY_OPEN' || /уже\s+(есть\s+)?откры/i.test(data?.error ?? '');
 }
 
-/** Null when the server has not answered. */
+/**
+ * Uses the shift that this cashier already has on the server. Returns false if there is none here, and null
+ * if the server has not said it.
+ */
 async function adoptExistingShift(): Promise<boolean | null> {
   const answer = await askCurrentShift();
   if (answer.says === 'shift') useServerShift(answer.shift);

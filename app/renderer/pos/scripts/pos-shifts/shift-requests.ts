@@ -5,7 +5,7 @@ import { currentCashier } from '../../lib/context.ts';
 import { askServer, replyError } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
 
-/** A slow answer must not be taken for "no shift". So this is longer than the page's usual second. */
+/** A slow answer must not be taken for "no shift". So this is longer than the usual timeout of one second. */
 const SHIFT_CHECK_TIMEOUT_MS = 15_000;
 
 export interface RecentClose {

@@ -1,4 +1,4 @@
-/** The window with the list of articles and its search. */
+/** The window in which the cashier finds an article: goods that come in several sizes or colours. */
 import type { ArticleSummary, Product } from '../../../../records/product.ts';
 import { byId, makeElement } from '../../../lib/elements.ts';
 import { dropFocus } from '../../lib/focus.ts';

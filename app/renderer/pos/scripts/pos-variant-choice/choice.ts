@@ -34,7 +34,7 @@ export function _vcPresentValues(choice: VariantChoice, row: number): string[] {
   );
 }
 
-/** The first row without a picked value. Undefined when the tiles can be shown. */
+/** The first attribute without a picked value. Undefined when the variants can be shown as tiles. */
 export function attributeToPick({ attributes, picks }: VariantChoice): ArticleAttribute | undefined {
   return attributes.slice(0, -1)[picks.length];
 }

@@ -5,5 +5,5 @@ export { articlesPage, closeArticlesModal, openArticlesModal, searchArticles } f
 export { initArticlesButton } from './articles-button.ts';
 export { closeVariantChoice } from './variants.ts';
 
-// Wait for the page's own start. It shows or hides the buttons that decide where this one goes.
+// Wait until the page has shown or hidden its other buttons: they decide where the articles button goes.
 document.addEventListener('DOMContentLoaded', () => setTimeout(initArticlesButton));

@@ -90,8 +90,8 @@ export async function submitCreateCustomer(force = false): Promise<void> {
 }
 
 /**
- * Creates the customer although the name exists. Only this one request is forced. If its answer gets lost,
- * "СОЗДАТЬ" first shows the customer that this request has created.
+ * Creates the customer although the name exists. If the answer gets lost, the cashier presses "СОЗДАТЬ"
+ * again. That request is not forced, so it shows the new customer and creates no other one.
  */
 export function forceCreateCustomer(): Promise<void> {
   closeCustomerDupWarn();

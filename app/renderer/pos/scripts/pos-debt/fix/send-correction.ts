@@ -1,6 +1,4 @@
-/**
- * Corrects a wrong repayment on the server. The correction starts from the repayment's card in the history.
- */
+/** Corrects a wrong repayment on the server. Opened from the repayment's details in the history. */
 import { isStuck } from '../../../../../records/sale.ts';
 import { askAdminIfRequired } from '../../../lib/admin.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
@@ -55,8 +53,8 @@ function openCorrection(mode: CorrectionMode, action: string): void {
     showToast('Доступно только при связи с сервером', 'error');
     return;
   }
-  // An earlier correction of this repayment has no answer yet. The server may have booked it after this card
-  // was loaded, so finish it before any other correction.
+  // An earlier correction of this repayment has no answer yet. The server may have booked it after the
+  // repayment was shown, so finish it before any other correction.
   const note = unansweredCorrections.noteFor(payment.id);
   if (note && !isStuck(note)) {
     showCorrection(note);
@@ -156,7 +154,7 @@ async function sendAndReport(
   if (outcome === 'booked' || isRepeat) await reloadHistory(note.id);
 }
 
-/** Reloads the list, and this repayment's card if it is open. Another card that is open now stays. */
+/** Reloads the list of the history, and the details of this repayment if they are open. */
 async function reloadHistory(paymentId: number): Promise<void> {
   if (!isWindowOpen('historyModal')) return;
   const isCardOpen = currentDebtPaymentData?.id === paymentId;

@@ -18,8 +18,8 @@ import { findUnconfirmedSave, saveRepaymentOnTill } from './save-on-till.ts';
 import { isRepaymentBeingRecorded, WAIT_TEXT } from './window.ts';
 
 /**
- * A repayment goes either to the server or into the local database, never both ways. If its result is
- * unknown, it is finished in the way in which it was started.
+ * A repayment goes either to the server or into the local database, never to both. If its result is unknown,
+ * the next attempt goes where the first one went.
  */
 export async function confirmDebtPayment(): Promise<void> {
   dropFocus();
@@ -45,7 +45,7 @@ export async function confirmDebtPayment(): Promise<void> {
   return saveRepaymentOnTill(repayment);
 }
 
-/** `account_id` is null when the form offers no choice of accounts. Then the first account counts. */
+/** `account_id` is null when the form offers no accounts. Then the money goes to the first account. */
 const confirmMoneyTaken = async (repayment: Repayment) => {
   const { payment_method, amount, account_id } = repayment;
   const accountId = account_id ?? bankAccounts[0]?.id;

@@ -1,4 +1,4 @@
-/** Sends repayments to the server, which books them at once. */
+/** Sends repayments to the server, which books them immediately. */
 import type { PaperRepayment } from '../../../../../receipts/repayment.ts';
 import { isStuck } from '../../../../../records/sale.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
@@ -31,7 +31,10 @@ const repaymentBody = ({ amount, payment_method, account_id }: Repayment) => ({
   ...(account_id !== null && { account_id }),
 });
 
-/** The token stays the same while the cashier retries the same refused repayment. */
+/**
+ * While the cashier repeats a refused repayment unchanged, its token stays the same. So the till does not ask
+ * again whether the customer has paid by card.
+ */
 export const repaymentToken = (repayment: Repayment) =>
   tokens.tokenFor(repayment.id, repaymentBody(repayment));
 export const forgetRepaymentToken = tokens.forget;
@@ -79,9 +82,9 @@ export async function repeatRepayment(note: RepaymentNote, endsShift = false): P
 }
 
 /**
- * Only the customer's debt shows whether the repayment is booked. If something else has changed the debt, the
- * result is null: unknown. A customer who has paid everything is only in the list for sales on debt. A
- * customer who is in neither list may still have the old debt, so this is unknown, too.
+ * Only the customer's debt shows whether the repayment is booked. A customer who has paid everything is
+ * missing in the list of debtors, so the till also looks in the list for sales on debt. Null means unknown:
+ * something else has changed the debt, or the customer was found in neither list.
  */
 async function findBookedRepayment({
   debt,

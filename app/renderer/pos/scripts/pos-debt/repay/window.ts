@@ -48,7 +48,10 @@ defineWindow(WINDOW_ID, {
   },
 });
 
-/** Where scans go. While the form is being recorded, the digits that the cashier types go there, too. */
+/**
+ * This window ignores scans. While the repayment is being recorded, typed digits come here, too, and a notice
+ * tells the cashier to wait.
+ */
 const scanTarget = () => (isFormBeingRecorded() ? explainIgnoredScan : 'ignored');
 
 function explainIgnoredScan(code: string): void {

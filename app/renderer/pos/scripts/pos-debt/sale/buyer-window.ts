@@ -1,4 +1,6 @@
-/** A sale on debt: the list of customers above the payment window, and the question that follows. */
+/**
+ * Sells on debt. The cashier chooses the customer in a list above the payment window, and confirms the sale.
+ */
 import { makeElement } from '../../../../lib/elements.ts';
 import { formatTenge, tengeNodes } from '../../../lib/amounts.ts';
 import { findById, setText } from '../../../lib/dom.ts';
@@ -66,7 +68,7 @@ export function closeCustomerSelectModal(): void {
   buyerList.endSearch();
   dropFocus();
   showWindow('customerSelectModal', false);
-  // Without a customer there is no sale on debt. Go back to cash, because the tab for debts has no buttons.
+  // Without a customer there is no sale on debt. Go back to cash, because the tab "В долг" has no buttons.
   if (selectedCustomerForDebt || paymentMethod !== 'debt' || !isWindowOpen('paymentModal')) return;
   selectPaymentMethod('cash');
   if (bonusesBeforeDebt > 0) window.loyaltySetBonusSpend?.(bonusesBeforeDebt);
@@ -134,7 +136,10 @@ export function closeDebtConfirm(): void {
   showWindow('debtConfirmModal', false);
 }
 
-/** The payment window stays open, as for cash: goods scanned now belong to the next customer. */
+/**
+ * The payment window stays open while the sale is recorded, as for cash. Goods that are scanned meanwhile are
+ * kept for the next customer.
+ */
 export async function debtConfirmGo(click?: MouseEvent): Promise<void> {
   // This button may appear where the customer's tile was. A double touch must not press it.
   if (isSecondTouch(click)) return;

@@ -26,7 +26,7 @@ let _loySearchTimer: ReturnType<typeof setTimeout> | undefined;
 
 export const isExactOnly = () => getLoyaltySettings()?.cashier_exact_only === true;
 
-/** Answers that come after this are ignored: they are not shown, and they choose no member. */
+/** Ignores the answers that are still to come: they are not shown, and they choose no member. */
 export function stopMemberSearch(): void {
   clearTimeout(_loySearchTimer);
   nextSearch();
@@ -81,7 +81,8 @@ export async function onLoyaltySearchKeydown(event: KeyboardEvent): Promise<void
     return;
   }
   const found = await restartSearch();
-  // A slow scanner is as slow as a hand. If no member was found, a valid check digit means a product's code.
+  // Fast scans were recognised above, but some scanners are slow. So if no member was found, a text with a
+  // valid check digit is taken for a product's code.
   if (found.length === 0 && isProductCode(textByKeyPosition) && !_loyExactKey(text))
     searchScannedGoods(textByKeyPosition);
   else if (found.length === 1 && isExactMatch(found[0]!, text)) loyaltySelectMember(found[0]);

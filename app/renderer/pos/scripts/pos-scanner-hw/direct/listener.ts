@@ -10,7 +10,10 @@ import { SCANNER_WINDOW, scannerBridge } from '../state.ts';
 import { showPortState } from './controls.ts';
 
 const LOST_NOTICE_MS = 10_000;
-/** Milliseconds after the start. Some ports appear late, but by then the host has opened them, too. */
+/**
+ * Milliseconds from the start of the page until the check for a closed port. Some ports appear late, but by
+ * then the host has opened them, too.
+ */
 const START_MS = 15_000;
 
 export function listenToPort(): void {

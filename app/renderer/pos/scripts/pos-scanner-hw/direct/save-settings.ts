@@ -1,4 +1,6 @@
-/** Saves each change at once. If the direct mode gets no code within a minute, it is switched off again. */
+/**
+ * Saves each change immediately. If the direct mode gets no code within a minute, it is switched off again.
+ */
 import { errorText } from '../../../../../records/result.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { showToast } from '../../pos-core/index.ts';
@@ -15,8 +17,8 @@ let revertTimer: ReturnType<typeof setTimeout> | undefined;
 const nextSave = createLatestTracker();
 
 /**
- * Returns whether the chosen settings are now in use. If the port has just received a code (`isProved`), the
- * direct mode needs no minute of trial.
+ * Returns whether the chosen settings are now in use. `isProved` means that the port has just received a
+ * code. Then the direct mode is not switched off after a minute without codes.
  */
 export async function saveScannerHwConfig(isProved = false): Promise<boolean> {
   const host = scannerBridge();

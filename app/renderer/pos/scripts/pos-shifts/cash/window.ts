@@ -23,8 +23,8 @@ import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './pur
 const CASH_TIMEOUT_MS = 15_000;
 const LIST_TIMEOUT_MS = 5000;
 /**
- * Shown when the server takes the operation for a repeat, and the list does not prove that it was booked just
- * now. Either the server writes comments differently, or the list did not load.
+ * Shown when the server calls the operation a repeat, and the list of operations does not prove that it is
+ * new. Either the list did not load, or the server writes comments differently.
  */
 const ALREADY_BOOKED_TEXT =
   'Такая операция уже записана. Посмотрите в списке; если нужна ещё одна, измените комментарий';
@@ -33,7 +33,10 @@ let _cashOpsMode: 'in' | 'out' = 'in';
 let _submittingCashOps = false;
 /** True when the server has just sent the sum in the drawer. Otherwise the sum may be as old as the page. */
 let isDrawerKnown = false;
-/** The last list that has loaded. It shows which comments are used, even if a new list doesn't load. */
+/**
+ * The last list of operations that has loaded. If a newer one does not load, this list still shows which
+ * comments are used.
+ */
 let lastList: { shift?: number; operations: ShiftOperation[] | null } = { operations: null };
 /** A late answer must not close the window after it was opened again. */
 const nextOpening = createLatestTracker();
@@ -166,8 +169,8 @@ const operationText = (mode: 'in' | 'out', amount: number) =>
   `${mode === 'in' ? 'Внесение' : 'Изъятие'} ${formatTenge(amount)}`;
 
 /**
- * If the list has the same operation, or has not loaded, the till asks before it books this one. Only the
- * cashier knows whether it is a new operation.
+ * If the shift already has an equal operation, or if the list of operations did not load, the till asks
+ * before it books this one. Only the cashier knows whether it is a new operation.
  */
 async function confirmCashOperation(
   mode: 'in' | 'out',
@@ -207,7 +210,7 @@ async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<vo
   );
   const { answer } = reply;
   // The server calls this a repeat, perhaps only because the browser has sent the request twice by itself.
-  // Then the new list has an operation that the old one lacked.
+  // Then the operation is new, and only the reloaded list has it.
   if (answer.duplicate) await loadShiftOperationsHistory();
   const isNew =
     isListLoaded && findEqualOperations(lastKnownOperations(), amount, commentWithNumber).comment !== comment;
@@ -229,9 +232,9 @@ async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<vo
 const joinNonEmpty = (by: string, ...parts: unknown[]) => parts.filter(Boolean).join(by);
 
 /**
- * Finds the same operations in the list, and the first comment that is still free. Within some minutes the
- * server takes an operation with the same amount and comment for a repeat, perhaps even if one put money in
- * and the other took it out. So each operation needs its own comment.
+ * Finds the operations with this amount and comment, and a numbered comment that none of them has. For some
+ * minutes, the server takes an operation with the same amount and comment for a repeat, perhaps even if one
+ * put money in and the other took it out.
  */
 function findEqualOperations(
   list: ShiftOperation[] | null,
@@ -251,7 +254,7 @@ function findEqualOperations(
 
 const lastKnownOperations = () => (lastList.shift === currentShift?.id ? lastList.operations : null);
 
-/** Returns whether the list has loaded. */
+/** Shows the list of operations. Returns whether it has loaded. */
 async function loadShiftOperationsHistory(): Promise<boolean> {
   const isLatest = nextListLoad();
   const operations = await fetchShiftOperations(LIST_TIMEOUT_MS);

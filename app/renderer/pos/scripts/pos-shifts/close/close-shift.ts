@@ -32,10 +32,11 @@ const CLOSE_TIMEOUT_MS = 30_000;
 
 let _closingShift = false;
 /**
- * If the server refuses because of parked receipts, the till deletes the outdated ones there and tries once
- * more. After that the cashier decides.
+ * True after the server has refused because of parked receipts and the till has deleted the outdated ones
+ * there. The till does this once, and then the cashier decides.
  */
 let _closeRetriedForPending = false;
+/** True if some were deleted. Then the till tries once more to close the shift. */
 let _retryCloseAfterPending = false;
 
 export async function closeShift(): Promise<void> {

@@ -14,7 +14,7 @@ import { canPrint, printShiftReceipt } from './print-receipt.ts';
 import type { ShiftCloseSummary } from './summary.ts';
 
 let _lastShiftReceiptData: ShiftCloseSummary | null = null;
-/** The panel's content as in the HTML, with the text for an error of the Z-report. A remark replaces it. */
+/** The panel's text for a refused Z-report, from the HTML. Kept, because another remark may replace it. */
 let originalPanelContent: Node[] | undefined;
 
 // Escape must not close this window. Without its buttons the till would stay locked.

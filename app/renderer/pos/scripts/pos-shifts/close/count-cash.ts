@@ -44,13 +44,13 @@ function isCountedByBills(): boolean {
   return findById('shiftTab-bills')?.classList.contains('active') ?? false;
 }
 
-// The tab with one sum.
+// The tab on which the cashier types one sum.
 
 function typedCashText(): string {
   return fieldAmountText('closingCashInput');
 }
 
-/** The sum follows the counted notes and coins until the cashier types another one. */
+/** Fills in the sum of the counted notes and coins, unless the cashier has typed a sum. */
 function fillCashFromCount(): void {
   if (typedCashText() !== '' && numberOriginOf('closingCashInput') !== 'exact') {
     endNumberEntry('closingCashInput');
@@ -74,7 +74,7 @@ export function selectAmountInput(): void {
   findById('closingCashInput')?.classList.add('active-input');
 }
 
-// The tab with notes and coins.
+// The tab on which the cashier counts notes and coins.
 
 function denominationField(denomination: number): HTMLInputElement | null {
   return findById<HTMLInputElement>(`bill_${denomination}`);
@@ -214,7 +214,8 @@ export function cashCountNumberField(): NumberField | undefined {
   if (!isCountedByBills()) return amountNumberField('closingCashInput', amountNumpadPress);
   return {
     ...amountNumberField(`bill_${currentBillInput ?? denominations[0]}`, billNumpadPress),
-    // Use the default limit of digits: a number of notes is never as long as a barcode.
+    // Use the default limit instead of the one for amounts. A longer number is a scanned barcode, because
+    // nobody has so many notes.
     maxDigits: undefined,
     remember() {
       const [row, isFresh] = [currentBillInput, _billFreshEntry];

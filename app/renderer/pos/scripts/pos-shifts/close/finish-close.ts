@@ -1,4 +1,7 @@
-/** What follows after the server has closed the shift, on the page and for the register. */
+/**
+ * Ends a shift that the server has closed: locks the till, frees the register for the next cashier, and shows
+ * and prints the figures.
+ */
 import { pause } from '../../../../lib/pause.ts';
 import type { CurrentShift } from '../../../globals.ts';
 import { findById } from '../../../lib/dom.ts';
@@ -59,7 +62,10 @@ function showShiftClosed(): void {
   window.cdClear?.();
 }
 
-/** Now any cashier can sign in at this register, even if the next day begins without the server. */
+/**
+ * Clears what the till has stored about this shift and its cashier. Then any cashier can sign in, even if the
+ * next day begins without the server.
+ */
 async function releaseRegister(): Promise<void> {
   closeProgress.isUnderWay = true;
   for (const step of ['clearSyncedSales', 'clearLastOnlineCashier', 'closeLocalShift'] as const) {

@@ -128,7 +128,7 @@ async function deleteLocalCopies(serverId: number): Promise<void> {
       if (row.server_id === serverId) await host?.deletePendingReceiptOffline?.(row.id!);
     }
   } catch {
-    // The next load of the parked receipts will correct this.
+    // The copies that are left disappear when the parked receipts are loaded again.
   }
 }
 

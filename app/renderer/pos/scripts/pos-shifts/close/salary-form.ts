@@ -12,8 +12,8 @@ export const SALARY_COMMENT = 'Заработная плата';
 const BIG_SALARY = 30_000;
 
 /**
- * The salary that was already taken in this shift, or null. If the list does not load, the result is null,
- * too, but the server refuses a second salary.
+ * The salary that was already taken in this shift, or null. If the list of cash operations does not load, the
+ * result is null, too, but the server refuses a second salary.
  */
 export async function findTakenSalary(): Promise<number | null> {
   const operations = await fetchShiftOperations();

@@ -52,8 +52,8 @@ async function checkNothingIsUnsent(): Promise<boolean> {
 }
 
 /**
- * Counts the stuck records of this shift and of the last 24 hours: after a morning without a connection, the
- * server's shift is younger than its sales. The cashier finds each record in a list, with the reason.
+ * Counts the stuck records since the shift was opened, but at least those of the last 24 hours: after a
+ * morning without a connection, the shift on the server begins later than its first sales.
  */
 function stuckRecordsText(recordsName: string, records: (UnsyncedSale | RefundRecord)[]): string | false {
   const since = Math.min(Date.now() - DAY_MS, Date.parse(currentShift?.opened_at ?? '') || Infinity);
@@ -103,7 +103,7 @@ async function findRefusedSaleText(): Promise<string | undefined> {
     ({ reject_reason, rejected_for_good }) => reject_reason && !rejected_for_good,
   );
   if (!refusedSale) return undefined;
-  // The till repeats a refused sale only after an hour, or at once when the cashier closes the shift again.
+  // The till repeats a refused sale after an hour, or immediately when the cashier closes the shift again.
   const nextAttemptText = refusedSale.refused
     ? 'Чтобы закрыть смену, повторите через полминуты: после трёх отказов она закроется и без него'
     : 'Касса пробует снова, самое большее полчаса';

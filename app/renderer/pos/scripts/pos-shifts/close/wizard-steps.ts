@@ -1,4 +1,4 @@
-/** Shows the steps of the closing window. */
+/** The steps of the window that closes the shift: the salary, the counted cash and the confirmation. */
 
 import { shopRules } from '../../../lib/context.ts';
 import { findById, setShown, setText } from '../../../lib/dom.ts';

@@ -33,8 +33,8 @@ let isPreparing = false;
 
 defineWindow('shiftPrepOverlay', { close: _hideShiftPrepOverlay });
 
-// There is no `close` here, so Escape only hides this window: a running request must still know whether the
-// shift is empty. Enter only selects the next note, because no key of the keyboard may close a shift.
+// Escape only hides this window: `closeCloseShiftModal` would forget that the shift is empty, but the till
+// may still repeat a running request. Enter only selects the next note, because no key may close a shift.
 defineWindow('closeShiftModal', {
   get number() {
     return salaryNumberField() ?? cashCountNumberField();
