@@ -32,7 +32,7 @@ function isShown(id: string): boolean {
 
 /**
  * True for a click next to the window. The second click of a double click (`detail` is 2) doesn't count,
- * because it was meant for the card that has opened the window.
+ * because the first click has only just opened the window.
  */
 function isClickBeside(id: string, { target, detail }: UIEvent): boolean {
   return target === byId(id) && detail < 2;

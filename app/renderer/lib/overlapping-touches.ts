@@ -1,5 +1,8 @@
 const KEY_SELECTOR = '.number-key, .virtual-keyboard button';
-/** Later touches wait this long for an earlier click. No click comes if the finger has slid off the key. */
+/**
+ * Later touches wait at most this long for the click of an earlier touch. No click comes if the finger has
+ * slid off the key.
+ */
 const CLICK_TIMEOUT_MS = 300;
 
 interface Touch {

@@ -1,7 +1,7 @@
 /**
  * Collects the digits of a PIN. A cashier who has typed a digit too many or too few may still be typing when
- * the PIN is refused. These late digits must not spoil the next PIN. So after a refusal the last four digits
- * are the PIN: at once if there was a pause before them, otherwise as soon as a pause follows.
+ * the PIN is refused. These late digits must not become part of the next PIN. So after a refusal, four digits
+ * are sent immediately only if they follow a pause. Otherwise the last four are sent after the next pause.
  */
 const PIN_LENGTH = 4;
 const MIN_PAUSE_MS = 500;
@@ -20,9 +20,8 @@ const pauseMs = () => Math.min(MAX_PAUSE_MS, Math.max(MIN_PAUSE_MS, PAUSE_FACTOR
 const isPinCertain = () => !isPinRefused || digitsSincePause === PIN_LENGTH;
 
 /**
- * After a refused PIN, late digits may follow. Call this function with `false` when the PIN is
- * sent, and when the cashier erases a digit or leaves the page: the digits on the screen are then
- * the ones that the cashier wants.
+ * Call it after a refusal, because late digits may follow. Call it with `false` when the PIN is sent, and
+ * when the cashier erases a digit or leaves the page: then no late digits are expected.
  */
 export function setPinRefused(isRefused = true): void {
   isPinRefused = isRefused;
@@ -31,9 +30,9 @@ export function setPinRefused(isRefused = true): void {
 }
 
 /**
- * Returns the PIN with the new digit, or null if the PIN was already complete. But after a refusal, a new
- * digit still replaces the first digit of a complete PIN. When the PIN has four digits, the caller calls
- * `sendWhenTyped`.
+ * Returns the PIN with the new digit, or null if the PIN was already complete. After a refusal, a fifth digit
+ * removes the first one instead, unless the four digits followed a pause. When the PIN has four digits, the
+ * caller calls `sendWhenTyped`.
  */
 export function addPinDigit(pin: string, digit: string): string | null {
   const now = performance.now();
@@ -46,7 +45,7 @@ export function addPinDigit(pin: string, digit: string): string | null {
   return (pin + digit).slice(-PIN_LENGTH);
 }
 
-/** Sends a complete PIN: at once, or after a pause if more digits may follow. */
+/** Sends a complete PIN: immediately, or after a pause if more digits may follow. */
 export function sendWhenTyped(send: () => void): void {
   clearTimeout(sendTimer);
   if (isPinCertain()) send();

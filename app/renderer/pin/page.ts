@@ -144,7 +144,7 @@ async function openPos(bridge: Host): Promise<void> {
   isLeaving = true;
 }
 
-/** The message stays visible for a moment, but the next PIN can be typed at once. */
+/** The message stays visible for a moment, but the next PIN can be typed immediately. */
 function showError(message: string): void {
   pin = '';
   setPinRefused();

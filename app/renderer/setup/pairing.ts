@@ -91,7 +91,7 @@ function pairClear(): void {
   pairRender();
 }
 
-/** The failed code stays visible for a moment, but a new one can be typed at once. */
+/** The failed code stays visible for a moment, but a new one can be typed immediately. */
 function pairFail(message: string): void {
   setPairBusy(false);
   pairDigits = '';

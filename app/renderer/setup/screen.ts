@@ -9,14 +9,17 @@ export const fields = {
   token: byId<HTMLInputElement>('token'),
 };
 
-/** The token that the page itself has filled in, and the address of the server to which it belongs. */
+/**
+ * The shop's token, and the server to which it belongs. `isFilledIn` is false while it is removed from the
+ * form.
+ */
 let keptToken: { serverUrl: string; token: string; isFilledIn: boolean } | null = null;
 
 const withoutEndSlash = (address: string) => address.trim().replace(/\/+$/, '');
 
 /**
- * Removes the token that the page has filled in, as long as the address field names another server. Otherwise
- * anybody could type an address and have the shop's token sent there.
+ * Removes the shop's token from the form while the address field names another server, and then puts it back.
+ * Otherwise anybody could type an address and have the token sent there.
  */
 export function guardKeptToken(): void {
   if (!keptToken) return;

@@ -18,7 +18,7 @@ const PAIR_ALLOWED_HOSTS = [
   `www.${PAIR_LEGACY_DOMAIN}`,
 ];
 
-/** The addresses to ask, in this order. */
+/** The servers to which the pairing code is sent, one after the other, until one answers. */
 export function pairServers(typed: string): string[] {
   const address = typed.trim().replace(/\/+$/, '');
   const host = URL.canParse(address) ? new URL(address).hostname : '';

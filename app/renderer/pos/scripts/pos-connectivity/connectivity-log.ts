@@ -16,7 +16,7 @@ const HEARTBEAT_MS = 15_000;
 /** After a longer silence the till was closed or asleep, so the true end of the episode is unknown. */
 const STALE_MS = 150_000;
 const MIN_EPISODE_MS = 1000;
-/** An error this shortly before an episode counts as its possible cause. */
+/** An error counts as a possible cause of an episode if it came at most this long before the episode. */
 const ERROR_WINDOW_MS = 90_000;
 const MAX_QUEUE = 50;
 const QUEUE_TTL_MS = 30 * 24 * 3600 * 1000;
@@ -29,9 +29,7 @@ interface OpenEpisode {
   id: string;
   started_at: number;
   last_alive_at: number;
-  /**
-   * The operating system reported that there was no network, because of the cable, the Wi-Fi or the router.
-   */
+  /** The computer itself had no network, during the episode or shortly before it. */
   os_seen: boolean;
   os_off_ms: number;
   first_error: string | null;
@@ -58,7 +56,9 @@ interface ClosedEpisode {
 }
 
 export interface ConnectivityLog {
-  /** Call it with every report of the state, also if it is unchanged. */
+  /**
+   * Call it with every report of the online state. A repeated "offline" shows that the till is still running.
+   */
   observe(online: boolean): void;
   /** Notes a sync error as a possible cause of an episode. */
   noteError(details: { error?: unknown }): void;

@@ -98,8 +98,8 @@ async function printRaster(
   printPage: PrintPage,
   extraOptions?: DrawerOpts,
 ) {
-  // Only a receipt from the fiscal operator asks for small letters. The font in the settings
-  // is the printer's own one.
+  // Ignore the font in the settings: it is for text in the printer's own font. A picture has small letters
+  // only if the fiscal operator's receipt asks for them.
   const drawingOptions = { ...options, font: extraOptions?.font, drawer: escposDrawerWanted(extraOptions) };
   const answer = await escposBuildRasterBytes(lines, drawingOptions)
     .then(({ bytes }) =>

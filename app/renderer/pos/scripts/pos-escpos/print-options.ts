@@ -1,5 +1,6 @@
 /**
- * Settings for direct printing. They are read for each paper, so a change in the window takes effect at once.
+ * Settings for direct printing. They are read for each paper, so a change in the printer's window takes
+ * effect immediately.
  */
 import { escposGuessCodepage, escposLooksNotReceipt } from '../../../../printing/escpos/printer-models.ts';
 import type { EscposSettings } from '../../../../printing/escpos/records.ts';

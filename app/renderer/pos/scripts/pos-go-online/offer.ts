@@ -9,7 +9,8 @@ const HOW_TO_GO_ONLINE_TEXT =
   'Чтобы работать онлайн — войдите заново (понадобится PIN-код). Оффлайн-чеки синхронизируются автоматически.';
 
 /**
- * True after the first press with goods on the receipt. The cashier has then seen that they will be deleted.
+ * True after the first press of "Войти онлайн" with goods on the receipt. The cashier has then seen that the
+ * goods will be deleted.
  */
 let _goOnlineCartConfirmed = false;
 

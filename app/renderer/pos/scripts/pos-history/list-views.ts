@@ -15,7 +15,7 @@ import type { HistoryRow, LocalSaleRow } from './records.ts';
 import { _historyFormatDateRu, _historyTodayStr } from './texts.ts';
 
 const historyPageSize = 20;
-/** For a shift with many hundred receipts, the server needs more than the usual second. */
+/** For a shift with many hundred receipts, the server needs more than the usual time limit of one second. */
 const LIST_TIMEOUT_MS = 15_000;
 
 export interface ListRequest {

@@ -53,7 +53,7 @@ export async function _fetchLocalSalesHistory(
 }
 
 /**
- * The rows of the list have no lines, except from an older host. So the whole sale is loaded here.
+ * The rows of the history list contain no goods, except from an older host. So the whole sale is loaded here.
  * Null if it can't be found.
  */
 export async function readWholeSale(row: LocalSaleRow): Promise<LocalSaleRow | null> {

@@ -1,5 +1,6 @@
 /**
- * A search finds up to 200 rows, but only a dozen are visible. The others are made when the cashier scrolls.
+ * Draws the rows of the history. A search finds up to 200 rows, but only a dozen are visible. The others are
+ * made when the cashier scrolls.
  */
 import { findById } from '../../lib/dom.ts';
 import { makeHistoryRow } from './list-rows.ts';

@@ -41,7 +41,8 @@ export function onHistorySearchKeydown(event: KeyboardEvent): void {
   const isScan =
     text.length >= SCAN_LIMITS.shortest && perKey <= SCAN_LIMITS.mostMsPerKey && typedText.includes(text);
   findReceipt(isScan ? (/^\d+$/.test(textByKeyPosition) ? textByKeyPosition : text) : typedText, true);
-  // A slow scanner looks like a person. With the text selected, its next code replaces this one, too.
+  // Select the text. The next code of a slow scanner looks like typed text, and would otherwise be added to
+  // this one.
   searchField()?.select();
 }
 

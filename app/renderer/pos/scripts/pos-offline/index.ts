@@ -25,7 +25,10 @@ Object.assign(globalThis, {
   currentUser: { id: 0, username: 'offline', full_name: 'Оффлайн кассир', display_name: 'Оффлайн кассир' },
 } satisfies Partial<typeof globalThis>);
 
-/** Starts the page once, as soon as it has the bridge. */
+/**
+ * Called when the page is loaded and when the bridge is ready. The first call that finds the bridge starts
+ * the page.
+ */
 export async function initOfflineMode(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host) return console.log('[offline] no desktop bridge yet');
@@ -37,7 +40,8 @@ export async function initOfflineMode(): Promise<void> {
   } catch (error) {
     console.error('Error initializing offline mode', error);
   }
-  // Without a cashier the check of the shift would wait for ever for `offlineUserReady`.
+  // The check of the shift waits for `offlineUserReady`. Without a cashier it would wait forever, so one must
+  // be chosen first.
   if (!isCashierKnown) host.navigateTo?.('select_cashier');
 }
 

@@ -17,7 +17,7 @@ let _printFallbackToastShown = false;
 
 /**
  * Offers a paper to direct printing. If direct printing is off, or fails before its first byte, `printPage`
- * is called. With `wasOffered` direct printing has already failed, so `printPage` is called at once.
+ * is called. With `wasOffered` direct printing has already failed, so `printPage` is called immediately.
  */
 export function printDirectlyOrAsPage(
   lines: () => PaperLine[],
@@ -66,7 +66,7 @@ async function printThroughHost(request: PrintRequest): Promise<void> {
     console.error(PRINT_FAILED_TEXT, error);
     showPrintError(error);
   } catch (error) {
-    // The text of an error from the bridge is not meant for a cashier.
+    // Show no reason, because errors of the bridge are written for developers.
     console.error(PRINT_FAILED_TEXT, error);
     showPrintError();
   }
@@ -103,7 +103,7 @@ function printInFrame(html: string): void {
   frame.onload = () =>
     setTimeout(() => {
       try {
-        // `print` returns when the dialog is closed.
+        // `print` returns when the dialog is closed. Until then, the dialog has covered the change.
         frame.contentWindow?.print();
         noteChangeShown();
       } catch (error) {

@@ -44,7 +44,7 @@ function _wkSkipLocal(sale?: PaperSale): boolean {
   return posFlag('wk_local_receipt_guard') && String(sale?.receipt_number).startsWith('OFF-');
 }
 
-/** The operator's codes for paper of 80 mm and of 58 mm. */
+/** The fiscal operator's codes: 0 for paper of 80 mm, 3 for 58 mm. */
 const _webkassaPaperKind = () => (_resolvePaperWidth() >= 80 ? 0 : 3);
 
 /** Returns false if the caller must print the till's own receipt. Never rejects. */

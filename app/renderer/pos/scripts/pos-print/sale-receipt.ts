@@ -1,5 +1,5 @@
 /**
- * Prints the receipt of a sale: the fiscal operator's version if the shop wants it and it can be had,
+ * Prints the receipt of a sale: the fiscal operator's version if the shop wants it and it is available,
  * otherwise the till's own. Both are printed directly if possible, otherwise through the driver.
  */
 import { page, type Tape } from '../../../../receipts/html.ts';
@@ -18,7 +18,7 @@ import { showToast } from '../pos-core/index.ts';
 import { _printHtmlDocument, printDirectlyOrAsPage, printWithoutSuccessNotice } from './print-document.ts';
 import { tryPrintWebkassaReceipt, usesReadyReceipt } from './ready-receipt.ts';
 
-/** Prints a receipt on demand. It returns at once, before the receipt is printed. */
+/** Prints a receipt on demand. It returns immediately, before the receipt is printed. */
 export function printReceipt(sale: PaperSale, drawer?: DrawerOpts): void {
   if (!usesReadyReceipt(sale.sale_id, sale)) {
     _printReceiptOwn(sale, false, drawer);
@@ -40,7 +40,8 @@ export const saleHtml = (sale: PaperSale, tape: Tape) =>
 /** Called after every sale. The caller doesn't wait for it. */
 export async function autoPrintReceipt(sale: PaperSale): Promise<void> {
   if (!window.printerSettings?.auto_print) return;
-  // Read this before the first `await`. After it, the page may already show the choice for the next customer.
+  // Read the bank account before the first `await`. After it, the page may already show the next customer's
+  // choice.
   const leftIsBank = sale.bank_account_id_left || window.selectedBankAccountIdLeft;
   const drawer = { cashDrawer: escposPayHasCash(sale.payment_method, sale.cash_amount, leftIsBank) };
   if (await tryPrintWebkassaReceipt(sale.sale_id, sale, drawer)) return;

@@ -26,7 +26,7 @@ if (!isDesktop()) {
 
 interface ExitQuestion {
   title: string;
-  /** What else happens after the action. */
+  /** Another sentence for the cashier, for example that the shift stays open. It may be empty. */
   consequence: string;
   confirmText: string;
   mayHold: boolean;

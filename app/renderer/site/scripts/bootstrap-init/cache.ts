@@ -1,5 +1,5 @@
 /**
- * Keeps the last answers in the browser's tab. So the next page can fill its header at once, and nothing
+ * Keeps the last answers in the browser's tab. So the next page can fill its header immediately, and nothing
  * moves when the new answer comes.
  */
 

@@ -1,7 +1,7 @@
 import { applyBootstrap, type Bootstrap, showUnfiscalized } from './apply-bootstrap.ts';
 import { BOOTSTRAP_ENTRY, readCache, UNFISCALIZED_ENTRY, writeCache } from './cache.ts';
 
-/** The POS pages and the sign-in pages have no header. */
+/** False for the POS pages and the sign-in pages, because they have no header to fill. */
 function shouldRun(path: string): boolean {
   return !/^\/(pos(\/|$)|login|cashier-login$)/.test(path);
 }
@@ -43,6 +43,6 @@ export function initHeader(): void {
   const unfiscalized = readCache(UNFISCALIZED_ENTRY);
   if (unfiscalized !== undefined) showUnfiscalized(unfiscalized);
   void fetchBootstrap();
-  // This request is slow for the server, and the page can be drawn without it.
+  // This request is slow for the server, and the page can be drawn without it. So it is sent later.
   scheduleDeferred(fetchUnfiscalized);
 }

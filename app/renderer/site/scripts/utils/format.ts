@@ -26,7 +26,7 @@ export function formatMoney(value: NumberInput, currency = '₸'): string {
   return `${formatNumber(value)} ${currency}`;
 }
 
-/** Shows tiyn only if there are any. */
+/** Shows tiyn (hundredths of a tenge) only if there are any. */
 export function formatMoneyAdaptive(value: NumberInput, withCurrency = false): string {
   const number = toNumber(value);
   if (number === null) return '0';

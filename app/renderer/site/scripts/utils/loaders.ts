@@ -1,4 +1,6 @@
-/** Signs that something is loading. Their texts are markup, so pass only texts of the page itself. */
+/**
+ * These functions show and hide spinners. Their texts become markup, so pass only texts of the page itself.
+ */
 
 import { makeElement } from '../../../lib/elements.ts';
 
@@ -28,7 +30,10 @@ export function hideLoader(target: ElementOrSelector<HTMLElement>): void {
   resolveElement(target)?.querySelector('.loader-overlay')?.remove();
 }
 
-/** Returns the button's old content. Call `hideButtonLoader` before you call this function again. */
+/**
+ * Returns the button's old content. Call `hideButtonLoader` before you call this function again. Otherwise
+ * the spinner would be saved as the old content.
+ */
 export function showButtonLoader(target: ElementOrSelector<HTMLButtonElement>, text = ''): string {
   const button = resolveElement(target);
   if (!button) return '';

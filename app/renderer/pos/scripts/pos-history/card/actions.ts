@@ -31,7 +31,10 @@ function toPaperRepayment(repayment: HistoryDebtPayment): PaperRepayment {
   };
 }
 
-/** Sales that are being sent to the fiscal operator. Meanwhile the cashier may look at other receipts. */
+/**
+ * Sales that are being sent to the fiscal operator. If the cashier opens one of them again, its button must
+ * still be disabled.
+ */
 const salesBeingFiscalized = new Set<number>();
 
 export const isBeingFiscalized = (saleId: number) => salesBeingFiscalized.has(saleId);

@@ -4,8 +4,8 @@ import { roundToHundredths } from '../../../lib/money.ts';
 import type { HistoryLine, HistoryLoyalty, HistorySale, LocalSaleRow } from '../records.ts';
 
 /**
- * Includes the fee and the parts of a mixed payment: a refund returns each part in the
- * way in which it was paid.
+ * The result includes the service fee and the parts of a mixed payment, because a refund returns each part in
+ * the way in which it was paid.
  */
 export function localSale(row: LocalSaleRow): HistorySale {
   const total = amountOrZero(row.total);

@@ -21,7 +21,7 @@ export function readStoredCopy(): SettingsCopy {
 
 export function escposLoadSettings(): SettingsCopy {
   const copy = readStoredCopy();
-  // A copy without an encoding is from an old version, which saved table 17 for every printer.
+  // A copy without an encoding is from an old version, which saved character table 17 for every printer.
   if (!copy.encoding) delete copy.codepage;
   if (copy.modeChosen !== true) {
     delete copy.enabled;
@@ -38,7 +38,7 @@ export function escposLoadSettings(): SettingsCopy {
 export const _escStrip = (settings: SettingsCopy): EscposSettings =>
   Object.fromEntries(Object.entries(settings).filter(([field]) => !field.startsWith('_')));
 
-/** An FNV-1a hash. Unlike a time, it shows a change even if the computer's clock is wrong. */
+/** An FNV-1a hash. Unlike a time stamp, it shows a change even if the computer's clock is wrong. */
 export function _escHash(settings: SettingsCopy): string {
   const text = sortedJson(_escStrip(settings));
   let hash = 2166136261;
@@ -69,7 +69,7 @@ export function escposSavedCodepage({ codepages }: EscposSettings, printerName?:
   return isFiniteNumber(table) ? table : undefined;
 }
 
-/** Returns undefined if no table was saved. Then the caller guesses the table from the printer's name. */
+/** Returns undefined if no character table was saved. Then the caller guesses it from the printer's name. */
 export function escposCodepageFor(settings: EscposSettings, printerName?: string): number | undefined {
   const sharedTable =
     settings.legacyCodepage && isFiniteNumber(settings.codepage) ? settings.codepage : undefined;

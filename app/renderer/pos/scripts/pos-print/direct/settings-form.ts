@@ -1,4 +1,4 @@
-/** The right column of the printer's window. Every change in it is saved at once. */
+/** The right column of the printer's window. Every change in it is saved immediately. */
 import { escposGuessCodepage, escposLooksNotReceipt } from '../../../../../printing/escpos/printer-models.ts';
 import type { EscposSettings } from '../../../../../printing/escpos/records.ts';
 import { findById, setShown, setText } from '../../../lib/dom.ts';
@@ -9,7 +9,10 @@ import { escposCodepageFor, escposLoadSettings, escposSavedCodepage, escposSuppo
 import { escposSaveSettings } from './sync-settings.ts';
 
 let hasListeners = false;
-/** True after somebody has chosen a mode on this page. Before that, the list may show an old mode. */
+/**
+ * True after somebody has chosen a print mode on this page. Before that, the list may show the driver only
+ * because the server has switched off the direct printing of pictures.
+ */
 let isModeChosenHere = false;
 
 const modeSelect = () => findById<HTMLSelectElement>('escposMode')!;
@@ -53,7 +56,8 @@ export function initEscposUI(): void {
     escposPath: settings.path || '',
     escposBaud: settings.baudRate || 9600,
   });
-  // The list has no entry for "file". An empty list would not show that saving changes "file" to "spooler".
+  // The list has no entry for "file". Show "spooler" instead of an empty list, because saving stores
+  // "spooler".
   if (!directFieldText('escposTransport')) fillFields({ escposTransport: 'spooler' });
   escposOnTransportChange();
   addListeners();

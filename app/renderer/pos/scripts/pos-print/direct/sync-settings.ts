@@ -49,7 +49,7 @@ function noteSyncEvent(kind: 'adopt' | 'reject' | 'repush' | 'save_fail', member
   _escLast = { kind, at: new Date().toISOString().slice(0, 16), ...members };
 }
 
-/** Aligns the copy with the host's settings, once for each load of the page. Never rejects. */
+/** Synchronises this page's copy with the host's settings, once for each load of the page. Never rejects. */
 export function escposHydrate(): Promise<void> {
   _escHydrating ??= alignWithRecord().catch((error) => console.warn('Сверка настроек прямой печати:', error));
   return _escHydrating;
@@ -122,8 +122,8 @@ function mayCopyReplaceRecord(copy: SettingsCopy, record: EscposRecord): boolean
 }
 
 /**
- * Runs one write after the other, and all of them after the alignment. So the host first gets the copy as it
- * was, and only then the changes.
+ * Runs one write after the other, and all of them after `escposHydrate`, because that function first reads
+ * the host's settings.
  */
 function queueWrite(write: () => Promise<void>): void {
   if (!canHostKeepRecord()) return;
@@ -135,7 +135,8 @@ function queueWrite(write: () => Promise<void>): void {
 
 export function escposSaveSettings(settings: SettingsCopy): void {
   const data = _escStrip(settings);
-  // The old hash shows the next page that the host has not saved these settings yet.
+  // Keep the old hash. When the page is loaded again, the hash shows that the host has not saved these
+  // settings yet.
   writeStoredCopy({ ...data, _cfgHash: readStoredCopy()._cfgHash });
   queueWrite(() => _escPush(data));
 }
@@ -150,8 +151,8 @@ async function _escPush(data: EscposSettings): Promise<void> {
 }
 
 /**
- * The server's flags reach only the online page. The online page gives this flag to the host, and the offline
- * page reads it there.
+ * The server's flags reach only the online page. That page saves `auto_raster` in the host, where the offline
+ * page reads it.
  */
 export function escposSyncFlags(): void {
   if (window.isOfflineMode) return;

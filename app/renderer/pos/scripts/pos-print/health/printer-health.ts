@@ -57,7 +57,7 @@ function _printerHealthRender(verdict: Verdict): void {
   const { level, code, text, target } = verdict;
   const { lead, icon } = levelStyles[level];
   setShown('printerHealth', true);
-  // Without a result there must be no green tick.
+  // An empty `code` means that the printer's state is unknown. Then there must be no green tick.
   findById('printerHealth')!.dataset.level = code ? level : 'unknown';
   findById('printerHealthIcon')!.className = `icon icon-${code ? icon : 'info'}`;
   findById('printerHealthText')!.replaceChildren(makeElement('b', {}, lead), text);

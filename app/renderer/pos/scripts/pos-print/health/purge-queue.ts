@@ -21,7 +21,7 @@ export async function printerPurgeClick(click?: MouseEvent): Promise<void> {
   const button = findById<HTMLButtonElement>('printerPurgeBtn');
   const target = printerHealth.verdict?.target;
   if (!button || !target || !printerPurgeAvailable() || isSecondTouch(click)) return;
-  // Otherwise the Enter of a scan could be the second press.
+  // Take the focus from the button. Otherwise the Enter of a scan could be the second press.
   dropFocus();
   if (printerHealth.purgeConfirmTimer === undefined) {
     printerHealth.purgeConfirmTimer = setTimeout(resetPurgeButton, CONFIRM_MS);

@@ -6,7 +6,7 @@ import { _printApplyLocal, _printLocalMode, _printLocalSave, applyPrintValues } 
 const autoPrintText = () => `Автопечать ${printerSettings.auto_print ? 'включена' : 'выключена'}`;
 
 export async function toggleAutoPrint(): Promise<void> {
-  // Otherwise the Enter of the next scan would press the button again.
+  // Take the focus from the button. Otherwise the Enter of the next scan would press it again.
   dropFocus();
   focusSearchInput();
   if (_printLocalMode() === 'legacy') return toggleForShop();
@@ -21,8 +21,8 @@ async function toggleForShop(): Promise<void> {
   const requestToggle = () =>
     askServer<{ auto_print: boolean }>('/api/pos/toggle-auto-print', { method: 'POST' });
   let reply = isOnline ? await requestToggle() : null;
-  // The browser may have sent the request twice by itself. The second one has then undone the
-  // change, so send it again.
+  // The browser may have sent the request twice by itself. Then the second request has undone the change, so
+  // send it again.
   if (reply?.answer.success && Boolean(reply.answer.auto_print) !== isWantedOn) reply = await requestToggle();
   if (!reply || reply.failure) {
     applyPrintValues({ auto_print: !printerSettings.auto_print });

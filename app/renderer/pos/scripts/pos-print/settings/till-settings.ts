@@ -14,7 +14,8 @@ const STORAGE_KEY = 'torvel_print_settings';
 const AUTO_RASTER_DELAY_MS = 1500;
 
 /**
- * Which of the server's two answers have arrived. The till copies the shop's values only when it has both.
+ * Whether the server's printer settings and receipt settings have arrived. The till copies the shop's values
+ * only when it has both.
  */
 export const _printSrvLoaded = { printer: false, receipt: false };
 
@@ -23,14 +24,18 @@ let _printLocalReady: Promise<void> | undefined;
 let _printAdopting = false;
 
 /**
- * Where the five values are kept: in the host, in the browser's storage, or with an older host on the server.
+ * Where the till's print settings are kept: in the host, in the browser's storage, or with an older host on
+ * the server.
  */
 export function _printLocalMode(): 'desktop' | 'browser' | 'legacy' {
   if (!window.DesktopBridge) return 'browser';
   return window.DesktopBridge.print?.getConfig ? 'desktop' : 'legacy';
 }
 
-/** Reads the values only once. A second read could end after a save, and bring the old values back. */
+/**
+ * Reads the till's print settings only once. A second read could end after a save, and bring the old values
+ * back.
+ */
 function _printLocalLoad(): Promise<void> {
   _printLocalReady ??= readStoredRecord().then(
     (record) => {
@@ -47,7 +52,7 @@ async function readStoredRecord(): Promise<unknown> {
     : window.DesktopBridge?.print?.getConfig?.();
 }
 
-/** Values that can't be stored are used until the page is loaded again. */
+/** If the settings can't be stored, they are used until the page is loaded again. */
 export async function _printLocalSave(patch: PrintSettings): Promise<void> {
   if (_printLocalMode() === 'legacy') return;
   await _printLocalLoad();
@@ -81,7 +86,10 @@ export function _printApplyLocal(): void {
   if (window.escposAutoRaster) setTimeout(() => window.escposAutoRaster?.(), AUTO_RASTER_DELAY_MS);
 }
 
-/** Copies the valid ones of the five values into the page's settings. */
+/**
+ * Copies the till's print settings into the settings that this page uses. Missing and invalid values are
+ * skipped.
+ */
 export function applyPrintValues(values: PrintSettings): void {
   if (values.printer_name != null) printerSettings.printer_name = String(values.printer_name);
   const width = Number.parseInt(String(values.paper_width), 10);
@@ -98,7 +106,8 @@ export function applyPrintValues(values: PrintSettings): void {
 }
 
 /**
- * Applies the till's own values. If it has none, it first copies the shop's, when both answers have arrived.
+ * Applies the till's own print settings. A till without any first copies the shop's settings, but only if the
+ * server has sent both parts of them.
  */
 export async function _printAdoptIfNeeded(): Promise<void> {
   await _printLocalLoad();

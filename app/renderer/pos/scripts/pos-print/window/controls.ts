@@ -7,10 +7,10 @@ type ControlId = 'printerSelect' | 'paperWidthSelect' | 'printerLeftPadding' | '
 
 export const findControl = (id: ControlId) => findById<HTMLSelectElement | HTMLInputElement>(id)!;
 
-/** The text of a field for direct printing. A page may lack these fields. */
+/** The text of a field for direct printing. Empty if the page doesn't have the field. */
 export const directFieldText = (id: string): string => fieldText(id).trim();
 
-/** "0" is through the driver, "1" directly with the printer's own font, "2" directly as a picture. */
+/** "0" prints through the driver, "1" directly in the printer's own font, "2" directly as a picture. */
 export const chosenPrintMode = (): string =>
   (window.escposSupported?.() && directFieldText('escposMode')) || '0';
 

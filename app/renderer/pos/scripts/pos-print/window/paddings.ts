@@ -21,6 +21,6 @@ export function printerPaddingVisibility(): void {
   for (const part of document.querySelectorAll<HTMLElement>('.escpos-text-only')) part.hidden = mode === '2';
   for (const part of document.querySelectorAll<HTMLElement>('.escpos-raster-only'))
     part.hidden = mode !== '2';
-  // The browser adds the same listener only once.
+  // This function may run often: the browser adds the same listener only once.
   findById('escposMode')?.addEventListener('change', printerPaddingVisibility);
 }

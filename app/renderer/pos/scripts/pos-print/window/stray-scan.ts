@@ -14,7 +14,10 @@ const SCAN_MS_PER_KEY = 50;
 /** The text of the field before the last series of keys. */
 let textBeforeKeys = '';
 
-/** Removes a scan from the field with the cursor. Then the code is searched, as it is without a cursor. */
+/**
+ * If the cursor is in a field, removes a scan from that field and searches for the scanned goods instead.
+ * Returns whether it was a scan.
+ */
 export function takeScanOutOfField(event: KeyboardEvent): boolean {
   const field = document.activeElement;
   if (!(field instanceof HTMLInputElement && isEditableTextField(field) && field.closest(`#${WINDOW_ID}`)))

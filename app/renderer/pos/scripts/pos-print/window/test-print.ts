@@ -37,7 +37,7 @@ export function _escposModalOpts(printerName: string, paperWidth: number) {
     baudRate: wholeNumberIn('escposBaud') || 9600,
     paperWidth,
     font: wholeNumberIn('escposFont') || 0,
-    // 0 is a valid table, so only a missing number gets the default.
+    // 0 is a valid character table, so only a missing number gets the default.
     codepage: Number.isNaN(wholeNumberIn('escposCodepage')) ? 7 : wholeNumberIn('escposCodepage'),
     encoding: directFieldText('escposEncoding') || 'cp866',
     cut: directFieldText('escposCut') === '1',

@@ -23,8 +23,8 @@ import { loadPrintersList } from './printer-list.ts';
 import { takeScanOutOfField } from './stray-scan.ts';
 
 /**
- * The window waits this long for the server's settings, and then for the list of printers. A printer on the
- * network may delay the list by a minute.
+ * Before the window opens, it waits at most this long for the server's settings, and then at most this long
+ * for the list of printers. A printer on the network may delay the list by a minute.
  */
 const MAX_WAIT_MS = 4000;
 

@@ -1,8 +1,8 @@
 import { findById } from '../../../lib/dom.ts';
 
 /**
- * Shows in a sync window whether the till is online. Its button is disabled while the
- * till is offline or busy.
+ * Shows in a sync window whether the till is online. The window's button is disabled while the till is
+ * offline or busy.
  */
 export function showOnlineState(statusId: string, buttonId: string, online: boolean, isBusy: boolean): void {
   const status = findById(statusId);

@@ -7,7 +7,8 @@ type TimeValue = Date | string | number | null | undefined;
 const MINUTE_MS = 60_000;
 const DAY_MS = 86_400_000;
 /**
- * A smaller number is a time in seconds. In milliseconds this is the year 2001, in seconds the year 33658.
+ * Smaller numbers are seconds, others milliseconds. The limit is the year 2001 in milliseconds, and the year
+ * 33658 in seconds.
  */
 const MIN_MILLISECONDS = 1e12;
 

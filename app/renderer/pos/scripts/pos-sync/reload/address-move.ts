@@ -13,7 +13,7 @@ let _domainMigrationSettled = false;
  */
 export let hasServerMoved = false;
 
-/** Never rejects. After a failure it is called again with the next check of the page. */
+/** Never rejects. After a failure, the page's next check calls it again. */
 export async function migrateServerDomain(): Promise<void> {
   if (_domainMigrationSettled) return;
   try {

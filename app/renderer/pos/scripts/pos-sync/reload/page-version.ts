@@ -51,8 +51,8 @@ function outdatedReason({ version, settings_version }: Partial<Versions>): strin
 }
 
 /**
- * True while the page need not ask: the host's probe asks every few seconds anyway,
- * and has found nothing new.
+ * True while the page need not ask the server for its versions: the host's probe asks every few seconds
+ * anyway, and has found nothing new.
  */
 export function _posVerRelayCovers(): boolean {
   if (!posFlag('pos_ver_relay') || !hostSignature || hostSignature.sig !== pageSignature?.sig) return false;

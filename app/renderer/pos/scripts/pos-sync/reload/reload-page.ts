@@ -32,8 +32,8 @@ export async function reloadPosInterface(): Promise<void> {
   isProbing = false;
   setReloadSpinning(false);
   if (!isAlive) return showServerUnavailable();
-  // Check again. With a bad connection the question to the server takes seconds, and
-  // the cashier has worked on.
+  // Check again. With a bad connection, the check of the server takes seconds, and meanwhile the cashier may
+  // have continued to sell.
   if (refuseToLeavePage()) return;
   if (cart.length === 0 || confirmCartLoss()) await _doReloadPos();
 }
@@ -95,12 +95,15 @@ export async function _doReloadPos(): Promise<void> {
   const confirmedLineCount = cart.length;
   setReloadSpinning(true);
   await pause(RELOAD_DELAY_MS);
-  // In this short time the cashier may have scanned goods or started something, without being asked about it.
+  // Check again, because in this short time the cashier may have scanned goods or started something else.
   if (!refuseToLeavePage() && (cart.length <= confirmedLineCount || confirmCartLoss())) openPageAgain();
   else setReloadSpinning(false);
 }
 
-/** If the server's address has changed, the host must open the page, because it uses the new address. */
+/**
+ * Reloads the page. After a change of the server's address the host opens the page instead, because a reload
+ * would use the old address.
+ */
 function openPageAgain(): void {
   window.onbeforeunload = null;
   if (hasServerMoved) window.DesktopBridge?.navigateTo?.('pos');

@@ -84,7 +84,7 @@ function makeDeferralMarks(usedDeferrals: number): HTMLElement {
   );
 }
 
-/** Only this button counts as a postponement. Escape and a failed update don't. */
+/** Called by the button "Позже". Escape and a failed update don't count as a postponement. */
 export function deferMinVersion(): void {
   const count = Math.min(_minVerDefers() + 1, MIN_VERSION_MAX_DEFERS);
   writeStoredText(MIN_VERSION_DEFER_KEY, String(count));

@@ -111,7 +111,10 @@ async function launchInstaller(path: string): Promise<boolean> {
   return false;
 }
 
-/** Uploads once for each press. More tries would not help with records that the server refuses for good. */
+/**
+ * Uploads only once for each press of "Отправить и установить". More tries would not help with records that
+ * the server refuses for good.
+ */
 export async function syncBeforeInstall(): Promise<void> {
   fillUpdateWindow([statusBlock('spinner', paragraph('Отправляю продажи на сервер...'))], []);
   if (_updateSyncInFlight) return;

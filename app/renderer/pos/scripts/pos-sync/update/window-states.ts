@@ -93,7 +93,7 @@ const contentByState: Record<UpdateState, (check: UpdateCheck) => [body: (Node |
         makeMainUpdateButton('Установить сейчас', () => window.runInstaller?.()),
         { id: 'installUpdateBtn' },
       ),
-      // Some tills have no keyboard, and so no Escape.
+      // Some tills have no keyboard, so the window can't be closed with Escape.
       makeUpdateButton('Продолжить работу', closeUpdateModal),
     ],
   ],

@@ -1,4 +1,4 @@
-/** The window for updates. Each message replaces its title, its text and its buttons. */
+/** The window for updates. `fillUpdateWindow` replaces its title, text and buttons for every message. */
 import { makeElement } from '../../../../lib/elements.ts';
 import { findById } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
@@ -57,8 +57,8 @@ export function _updateUiBusy(): boolean {
 }
 
 /**
- * Calls `show` as soon as the receipt is empty and no window is open. If the till is in use, it checks again
- * every `everyMs`, at most `retries` times.
+ * Calls `show` when the receipt is empty and no window is open. If the till is in use, it checks again every
+ * `everyMs`, and gives up after `retries` more checks.
  */
 export function runWhenFree(show: () => void, everyMs: number, retries: number): void {
   if (!_updateUiBusy()) show();
