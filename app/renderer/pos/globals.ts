@@ -40,7 +40,7 @@ export interface CurrentShift {
 
 /** The shop's rules. If a field is missing, the rule is off, or the code that reads it has a default. */
 export type StoreSettings = Partial<ShopRules> & {
-  /** Only the document of the online page brings the following fields. */
+  /** Only the HTML of the online page contains the following fields. */
   quick_add_product_enabled?: boolean;
   pos_allow_price_edit?: boolean;
   pos_allow_discount?: boolean;
@@ -65,7 +65,10 @@ export interface CurrentUser {
   register_id?: number;
 }
 
-/** Switches that the server sends. Only `false`, `0`, "false" and "0" mean off. A missing switch is on. */
+/**
+ * Parts of the page's behaviour that the server can switch off. Only `false`, `0`, "false" and "0" mean off.
+ * If a name is missing, its behaviour is on.
+ */
 export type PosFlags = Record<string, unknown>;
 
 export interface PaymentPurpose {
@@ -111,7 +114,7 @@ declare global {
   var selectedIndex: number;
   /** Set by pos-payment and pos-debt. */
   var paymentMethod: PaymentMethod;
-  /** The scheduled search of pos-search. */
+  /** The timer that starts a search when the cashier stops typing. */
   var posSearchTimeout: ReturnType<typeof setTimeout> | undefined;
   /** Call `setOnlineStatus` to change it. */
   var isOnline: boolean;
@@ -149,7 +152,10 @@ declare global {
 
   // pos-payment
   var currentPaymentInput: 'received' | 'mixedCash' | 'mixedCard';
-  /** The part that "БЕЗ СДАЧИ" has filled in. It is calculated again when bonuses change the total. */
+  /**
+   * The part of a mixed payment that the button "БЕЗ СДАЧИ" has filled in. It is calculated again when
+   * bonuses change the total.
+   */
   var _mixedExact: 'mixedCash' | 'mixedCard' | null;
   /**
    * The cash part of a mixed payment, as the cashier has typed it. After each digit of the card part, the
@@ -193,7 +199,7 @@ declare global {
   /** The sale's id on the server, or the id of its row in the local database. */
   var currentHistorySaleId: number | null;
   var currentHistorySaleData: HistorySale | null;
-  /** True if the sale on the card was read from the local database. The server may have this sale, too. */
+  /** True if the sale in the details was read from the local database. The server may have this sale, too. */
   var currentHistoryIsOfflineUnsynced: boolean;
   var currentDebtPaymentData: HistoryDebtPayment | null;
   var currentSaleItems: HistoryLine[];
@@ -218,7 +224,7 @@ declare global {
   var posLastInputBurst: { chars: number; perChar: number; at: number; scan: boolean } | undefined;
 
   // pos-sync
-  /** Undefined until the first check. */
+  /** True if this program is older than `POS_MIN_CASHIER_VERSION`. Undefined until the first check. */
   var _posBelowMinVersion: boolean | undefined;
 
   // pos-terminal

@@ -3,8 +3,8 @@ import { shopRules } from './context.ts';
 
 /**
  * For actions that some shops allow only with an administrator's PIN. Calls `onAllowed` when the PIN was
- * accepted, or at once, with null, if the shop requires no PIN. If the cashier closes the PIN window,
- * `onAllowed` is not called.
+ * accepted. If the shop requires no PIN, calls it immediately, with null. If the cashier closes the PIN
+ * window, `onAllowed` is not called.
  */
 export function askAdminIfRequired(
   action: string,

@@ -23,9 +23,9 @@ export function decodeKazakhDigits(text: string): string {
 }
 
 /**
- * Finds the scanned code in `text`. `code` is the end of `text`, after a pause. If the computer has paused in
- * the middle of the scan, the whole `text` is the scanned code. If the cashier has typed something before the
- * scan, only `code` is.
+ * `text` is everything that was typed, and `code` is its end, after a pause. Returns the scanned code. This
+ * is `code` if the cashier typed something before the scan. It is the whole `text` if the pause was in the
+ * middle of the scan.
  */
 export function codeAtEndOfText(text: string, code: string): string {
   return isProductCode(text) && !isProductCode(code) ? text : code;

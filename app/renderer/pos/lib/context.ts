@@ -15,7 +15,10 @@ export function currentCashier(): CurrentUser | undefined {
   return typeof currentUser === 'undefined' ? undefined : currentUser;
 }
 
-/** True if the till works without the server. False in a browser, because it can ask only the server. */
+/**
+ * True if the till works without the server. Always false in a browser, which has no host and can only ask
+ * the server.
+ */
 export function isTillOffline(): boolean {
   return isDesktop() && (!isOnline || window.isOfflineMode === true);
 }

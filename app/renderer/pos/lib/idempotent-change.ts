@@ -7,8 +7,9 @@
 import type { Reply } from './reply.ts';
 
 /**
- * Turns a refusal into a success without further fields, if the change was made during the request. If it was
- * made earlier, perhaps at another till, the refusal stays. `isDone` returns null if it can't tell.
+ * If the server refuses the change, but the change was made since the call, only its repeat was refused. Then
+ * the result is a success without further fields. If the change was made earlier, perhaps at another till,
+ * the refusal stays. `isDone` returns null if it can't tell.
  */
 export async function changeIdempotently<Fields>(
   isDone: () => Promise<boolean | null>,

@@ -1,6 +1,8 @@
-/** Milliseconds from one character to the next. Most scanners need no more than this. */
+/** Most scanners need at most this many milliseconds from one character to the next. */
 export const SCANNER_KEY_MS = 30;
-/** Milliseconds from one character to the next. A person needs at least this, and some slow scanners, too. */
+/**
+ * A person needs at least this many milliseconds from one key to the next. Some slow scanners need as long.
+ */
 export const HAND_KEY_MS = 80;
 
 /** A key that types one character, not a shortcut. */

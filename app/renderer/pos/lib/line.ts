@@ -10,7 +10,7 @@ export function roundToThousandths(quantity: number): number {
   return Math.round(quantity * 1000) / 1000;
 }
 
-/** True if receipts go to a fiscal operator: the shop has chosen this operator and has switched it on. */
+/** True if receipts go to a fiscal operator: the shop has chosen one, and it is switched on. */
 export function hasFiscalOperator({
   ofd_provider,
   webkassa_enabled,
@@ -73,7 +73,7 @@ export function serviceFeePercent({ service_fee_enabled, service_fee_percent }: 
   return service_fee_enabled ? Math.max(0, Number(service_fee_percent) || 0) : 0;
 }
 
-/** Calculated once for all lines with a service fee. `total` is the sum of a line after its discount. */
+/** A percentage of the sum of all lines with a service fee. `total` is a line's sum after its discount. */
 export function serviceFee(lines: { total: number; service_fee?: boolean }[], percent: number): number {
   const sumWithFee = lines.reduce((sum, line) => (line.service_fee === true ? sum + line.total : sum), 0);
   return percentOf(sumWithFee, percent);
@@ -92,7 +92,7 @@ export function totalWithPromotionsOnly(
   return lineTotals.reduce((sum, { total }) => sum + total, serviceFee(lineTotals, serviceFeePercent(rules)));
 }
 
-/** How much of a product may be sold. Unlimited if the shop doesn't check the stock, or if it is unknown. */
+/** How much of a product may be sold. Unlimited if the stock is unknown, or if the shop doesn't check it. */
 export function sellableQuantity(
   { stock_quantity, is_universal }: { stock_quantity?: number | null; is_universal?: unknown },
   rules: StoreSettings,

@@ -46,10 +46,10 @@ export function normalizeMarkCode(code: string): { code: string; ok: boolean } {
   return { code: clean, ok: markCharsOk(clean) };
 }
 
-/** The marking code in a scanned text, together with that text. Null if the text is no marking code. */
+/** Null if the text is no marking code. `raw` is the text without the prefix that some scanners send. */
 export function readMarkCode(text: string): { mark: MarkCode; raw: string } | null {
   if (!text || text.length < 20) return null;
-  // Some scanners send the type of the code before the code.
+  // Some scanners send the prefix `]d2`, which names the kind of code.
   const raw = text.startsWith(']d2') ? text.slice(3) : text;
   const { code, ok } = normalizeMarkCode(raw);
   const fields = readTobaccoPack(code) ?? readGs1(code);

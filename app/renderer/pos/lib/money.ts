@@ -7,5 +7,8 @@ export function roundAmount(sum: number, step: number, direction: string): numbe
 /** Rounds to whole tiyn, because binary fractions are not exact: 0.1 + 0.2 is 0.30000000000000004. */
 export const roundToHundredths = (amount: number) => Math.round(amount * 100) / 100;
 
-/** Rounds half a tenge up, even if 16.5 was calculated as 16.499999999999996. Don't round before. */
+/**
+ * Rounds half a tenge up, even if 16.5 was calculated as 16.499999999999996. Don't round `amount` to tiyn
+ * before: 16.496 would become 16.5, and then 17.
+ */
 export const roundToWholeTenge = (amount: number) => Math.round(amount + 0.0000001);

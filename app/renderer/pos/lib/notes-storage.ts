@@ -11,7 +11,10 @@ export interface NotesStorage {
   change(update: (notes: UnknownRecord[]) => UnknownRecord[]): void;
 }
 
-/** A shop can have several stores, and each has its own ids. The offline page doesn't know its store. */
+/**
+ * The id of the store. A shop can have several stores, and an id in the notes belongs to only one of them. 0
+ * on the offline page, which doesn't know its store.
+ */
 const storeId = () => (typeof POS_STORE_ID === 'undefined' ? 0 : POS_STORE_ID);
 const onlyRecords = (notes: unknown): UnknownRecord[] => (Array.isArray(notes) ? notes.filter(isRecord) : []);
 
@@ -31,7 +34,7 @@ export function createNotesStorage(name: string, onRead: () => void): NotesStora
     });
 
   function changeNotes(update: (notes: UnknownRecord[]) => UnknownRecord[]): void {
-    // The earlier notes are not read yet. To save now would overwrite them.
+    // Wait until the earlier notes are read. Saving before that would overwrite them.
     if (!notes) return void notesLoaded.then(() => changeNotes(update));
     const notesOfThisStore = update(notes.filter(isOfThisStore)).map((note) => ({
       store: storeId(),

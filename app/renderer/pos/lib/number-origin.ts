@@ -1,8 +1,8 @@
 /**
  * Remembers for each number field whether the cashier or the till has put the number there. The next digit
  * continues a number of the cashier, but replaces a number of the till: "500" and then "700" never become
- * 500700. A decimal point usually continues both. Code that restores an old number must also restore this
- * mark.
+ * 500700. A decimal point usually continues both. Code that restores an old number must also restore its
+ * origin.
  */
 import { findById } from './dom.ts';
 import { showReason } from './show-reason.ts';
@@ -17,7 +17,7 @@ import { showReason } from './show-reason.ts';
  */
 export type NumberOrigin = 'till' | 'exact' | 'notes' | 'most' | 'short' | 'taken';
 
-/** After such a pause, the next digit doesn't belong to the number that was too large. */
+/** After a longer pause, a digit no longer belongs to the number that was too large. */
 const REST_OF_NUMBER_MS = 600;
 let reducedAt = 0;
 
@@ -38,18 +38,22 @@ export function setNumberOrigin(field: string, origin: NumberOrigin | null = 'ti
  */
 export function continueOrRestartNumber(field: string, text: string, key: string): string {
   const origin = numberOriginOf(field);
-  // Digits that follow at once belong to the number that was too large: 5123 must not become 3.
+  // If the cashier types 5123 and 512 is already too large, the till shows the maximum. The 3 that follows
+  // immediately still belongs to the old number. It must not begin a new one.
   const isRestOfNumber =
     origin === 'most' && /^[\d.]/.test(key) && performance.now() - reducedAt < REST_OF_NUMBER_MS;
   setNumberOrigin(field, isRestOfNumber ? origin : null);
   // No sum begins with a 0. So a 0 continues a sum that was too little: 20 becomes 200.
   if (!origin || isRestOfNumber || (origin === 'short' && /^0+$/.test(key))) return text;
-  // Any key replaces the whole maximum that the till has put there, even Backspace. After 0.5, the point of
-  // ".7" begins a new number.
+  // Any key replaces a maximum of the till, even Backspace. Any other complete number is replaced by a digit,
+  // and by a point if it already has a point.
   return origin === 'most' || /^\d/.test(key) || (key === '.' && text.includes('.')) ? '' : text;
 }
 
-/** Adds a banknote to other banknotes or to a typed sum. A sum of the till is replaced by the banknote. */
+/**
+ * Returns the sum after a touch on a banknote. A typed sum or the sum of earlier banknotes grows by the
+ * banknote. A sum of the till is replaced by it.
+ */
 export function addBanknote(field: string, amount: number, banknote: number): number {
   const origin = numberOriginOf(field);
   setNumberOrigin(field, 'notes');

@@ -31,7 +31,7 @@ export interface PrinterSettings extends ReceiptSettings {
  */
 export interface DrawerOpts {
   cashDrawer?: boolean;
-  /** 1 for an operator's receipt that is laid out for the printer's small font. */
+  /** 1 for a fiscal operator's receipt that is laid out for the printer's small font. */
   font?: number;
 }
 

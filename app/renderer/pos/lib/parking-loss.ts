@@ -10,7 +10,7 @@ export function parkingLoss(): string {
   return [isDiscounted && 'скидки', window.loyaltyMember && 'карты клиента'].filter(Boolean).join(' и ');
 }
 
-/** A sentence for questions that offer to park the receipt. */
+/** A sentence for questions that offer to park the receipt. Empty if the receipt would lose nothing. */
 export function parkingWarning(): string {
   const loss = parkingLoss();
   return loss && ` Отложенный чек вернётся без ${loss}.`;

@@ -1,6 +1,6 @@
 /** The types of `askServer`, for code that gets it as an argument and must work without a page. */
 
-/** The time limit of a request that waits as long as the browser does. */
+/** As `timeoutMs`: the till sets no time limit, so the request waits as long as the browser does. */
 export const NO_TIMEOUT = Number.POSITIVE_INFINITY;
 
 /** Milliseconds after sending. Until then a slow server may still book a request that got no answer. */
@@ -22,7 +22,7 @@ export type Answer<Fields = object> = Partial<Fields> & { success?: boolean; err
 export interface Reply<Fields = object> {
   /** True if the status is a success and the answer could be read. The answer can still be a refusal. */
   ok: boolean;
-  /** 0 when no whole answer came. */
+  /** 0 if no complete answer came. */
   status: number;
   /** The server's answer, with any status. Empty after a failure. */
   answer: Answer<Fields>;
@@ -45,7 +45,7 @@ export function isUnanswered({ failure, status, answer }: Reply): boolean {
   return Boolean(failure) || (status >= 500 && typeof answer.success !== 'boolean');
 }
 
-/** The same for refunds and parked receipts. There, as for sales, a status 500 with a reason is a refusal. */
+/** Like `isUnanswered`, but for refunds and parked receipts: a status 500 with an error text is a refusal. */
 export function isInconclusiveReply(reply: Reply): boolean {
   return isUnanswered(reply) && !(reply.status === 500 && reply.answer.error);
 }

@@ -34,8 +34,8 @@ export async function askServer<Fields = object>(
 
 /**
  * For a request about money with an id by which the server recognises a repeat. The browser may have sent the
- * request twice by itself. If the server has failed at the second one, it may have booked the first. So after
- * a server error the request is sent again, and the second answer counts.
+ * request twice by itself, and the page gets only the second answer. If that is a server error, the first
+ * request may be booked. So the request is sent again, and the new answer counts.
  */
 export async function sendMoneyRequest<Fields>(
   path: string,

@@ -17,7 +17,8 @@ export function makeButton(
 
 /** A button with an icon and no text. The title says what the button does. */
 export function makeIconButton(iconName: string, title: string, onclick: () => unknown): HTMLButtonElement {
-  // "x" removes its row, and the next row moves under the finger. A double touch must not remove both rows.
+  // The button with the icon "x" removes its row, and the next row moves under the finger. A double touch
+  // must not remove both rows.
   const handleClick = (click: MouseEvent) => (iconName === 'x' && window.isSecondTouch?.(click)) || onclick();
   return Object.assign(makeButton('sign-key', handleClick, icon(iconName)), { title, ariaLabel: title });
 }

@@ -1,7 +1,7 @@
 /**
- * Notes about money of card terminals and refunds that is not recorded yet. The next page needs them. The
- * till keeps them in the host, because a browser writes its storage late: after a power cut, a note would be
- * lost, or an old one would be back. The notes contain no token and no card data.
+ * Stores notes about payments and refunds that may have moved money and are not recorded yet. The next page
+ * reads them. The notes are stored by the host, because a browser writes its storage late: after a power cut,
+ * new notes would be lost, or deleted notes would be back. They contain no token and no card data.
  */
 import type { UnknownRecord } from '../../../records/result.ts';
 import { isRecord } from '../../../records/result.ts';

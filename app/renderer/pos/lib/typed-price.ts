@@ -1,6 +1,6 @@
 import { continueOrRestartNumber } from './number-origin.ts';
 
-/** Adds a key to a typed price. A price has one point at most, and two digits after it. */
+/** The price after a digit, a point or `back`. It has at most one point, and two digits after it. */
 export function applyPriceKey(field: string, typed: string, key: string): string {
   const text = continueOrRestartNumber(field, typed, key);
   const [, decimals] = text.split('.');

@@ -18,20 +18,20 @@ const HEALTH_TIMEOUT_MS = 5000;
 
 export interface RequestNote {
   /**
-   * The customer or thing that the request is about. While the request is open and not stuck, no other
+   * The customer or thing that the request is about. While a request is unanswered and not stuck, no other
    * request for the same id is sent.
    */
   id: number;
   path: string;
   body: { client_token: string; [field: string]: unknown };
   /**
-   * When the last try with this token was sent, or ended without an answer of the server itself. The server
-   * may still be working on it.
+   * When the request was last sent, or when the wait for it ended without an answer of the server itself. For
+   * `LATE_BOOKING_MS` after that, the server may still book the request.
    */
   doubtAt?: number;
   /** How often a healthy server has answered without booking the request. */
   errors?: number;
-  /** An earlier version was sent with the same token. The server may have booked that version. */
+  /** An earlier version was sent with the same token. Perhaps the server has booked that version. */
   isChanged?: boolean;
 }
 
@@ -57,7 +57,7 @@ export function createUnansweredRequests<Note extends RequestNote>(
   const runningIds = new Set<number>();
   let repeatTimer: ReturnType<typeof setTimeout> | undefined;
   const notesStorage = createNotesStorage(name, scheduleRepeat);
-  /** Notes that the storage has not taken. This page must remember them all the same. */
+  /** Notes that the storage lacks, for example because it is full. This page still needs them. */
   const unsavedNotes = new Map<number, Note>();
 
   const readStoredNotes = () =>
@@ -74,7 +74,7 @@ export function createUnansweredRequests<Note extends RequestNote>(
       ...(note ? [note as UnknownRecord] : []),
     ]);
     unsavedNotes.delete(id);
-    // A note in the storage is not kept here, because another tab of the browser may end it.
+    // A stored note is not kept in `unsavedNotes`, too, because another tab of the browser may delete it.
     if (note && JSON.stringify(noteFor(id)) !== JSON.stringify(note)) unsavedNotes.set(id, note);
   }
 
@@ -97,7 +97,7 @@ export function createUnansweredRequests<Note extends RequestNote>(
     saveNote(id, { ...request, doubtAt: Date.now() });
     runningIds.add(id);
     const reply = await sendMoneyRequest<Fields>(path, { body, timeoutMs: ANSWER_TIMEOUT_MS });
-    // A server error with `success: false` is no clear refusal. The request may be booked all the same.
+    // A server error with `success: false` is no clear refusal, so ask whether the request is booked.
     if (find && reply.status >= 500 && reply.answer.success === false) {
       const found = await find(request);
       if (found !== false) reply.answer = found ?? {};
@@ -117,9 +117,9 @@ export function createUnansweredRequests<Note extends RequestNote>(
   }
 
   /**
-   * For a press of the cashier. If an earlier request for the same id has no answer, it is sent again
-   * instead. If the earlier one is stuck, `find` first asks the server whether it is booked. If it is not, or
-   * if nobody can tell, `chooseNextRequest` decides which of the two is sent.
+   * Called when the cashier presses the button. If an earlier request for the same id has no answer, it is
+   * sent again instead. If the earlier one is stuck, `find` first asks the server whether it is booked. If it
+   * is not, or if nobody can tell, `chooseNextRequest` decides which of the two is sent.
    */
   async function sendOrRepeat<Fields>(
     wanted: Note,
@@ -149,10 +149,13 @@ export function createUnansweredRequests<Note extends RequestNote>(
 }
 
 /**
- * Chooses the request to send after a stuck one. If the stuck request can't be booked any more, the wanted
- * one goes with its own token, because the old token may be the reason why the server fails. Otherwise the
- * wanted request gets the old token, so that the server books only one of the two. With another sum or path
- * this is not possible: the server might answer for the stuck request. So the stuck request is sent again.
+ * Chooses the request to send after a stuck one:
+ * - If the stuck request can't be booked any more, the wanted request. It keeps its own token, because the
+ *   old token may be the reason why the server fails.
+ * - If it may still be booked, the wanted request with the old token. So the server books only one of the
+ *   two.
+ * - If it may still be booked and has another sum or path, the stuck request again. With the old token, the
+ *   server could answer the wanted request with the result of the stuck one.
  */
 function chooseNextRequest<Note extends RequestNote>(stuck: Note, wanted: Note, isUnbooked: boolean): Note {
   if (isUnbooked && !mayStillBeBooked(stuck)) return wanted;
@@ -187,7 +190,8 @@ async function isServerHealthy(): Promise<boolean> {
 
 function outcomeOfReply(reply: Reply, isRepeat: boolean): SendResult<object>['outcome'] {
   if (reply.answer.success) return 'booked';
-  // The try before this one may be booked. Only a clear refusal by the server itself says that it is not.
+  // An earlier try of a repeated request may be booked. Only a clear refusal by the server itself says that
+  // it is not.
   const isRefusal = isConclusiveAnswer(reply.status, reply.answer) && isAnswerAboutRequest(reply);
   return isUnanswered(reply) || (isRepeat && !isRefusal) ? 'unanswered' : 'refused';
 }

@@ -1,8 +1,8 @@
 /** The rules of a window, for `defineWindow`. They are read at every key, so a getter can change a rule. */
 export interface WindowRules {
   /**
-   * Runs when Escape or a touch beside the window closes it. It only cleans up, and answers no question of
-   * the window. Without `close`, the window just hides.
+   * Runs when Escape or a touch beside the window closes it. It only cleans up, and must not count as an
+   * answer to the window's question. Without `close`, the window just hides.
    */
   close?(): void;
   /**
@@ -23,8 +23,8 @@ export interface WindowRules {
   /** The field for typed digits, while this is the top window. */
   number?: NumberField;
   /**
-   * Where a scan goes, and any other text that no field takes. Without this rule the window below decides. If
-   * no open window has a rule, the text goes to the product search.
+   * Where a scan goes, and other text that is typed while no text field has the cursor. Without this rule,
+   * the next open window below decides. If no open window has a rule, the text goes to the product search.
    */
   scan?: ScanTarget;
   /** The same for a code from a scanner at the serial port. */
@@ -36,10 +36,13 @@ export interface WindowRules {
   keys?: 'own' | ((event: KeyboardEvent) => boolean);
 }
 
-/** `finished` is false if the text ended without Enter. */
+/** `goods` is the product search. For the function, `finished` is false if the text ended without Enter. */
 export type ScanTarget = 'goods' | 'ignored' | ((code: string, finished: boolean) => void);
 
-/** A number that is typed on the keyboard or with the window's buttons. Digits of a scan don't stay in it. */
+/**
+ * A number that is typed on the keyboard or with the window's buttons. If the digits turn out to be a scan,
+ * the till restores the earlier number.
+ */
 export interface NumberField {
   /** The id of the input element. While it is hidden, digits are ignored. */
   field: string;
@@ -57,8 +60,8 @@ export interface NumberField {
   /** Enter moves money in this window. So digits that may come from a scanner always count as a scan. */
   isPayment?: boolean;
   /**
-   * Called before the first key. Returns a function that restores this state if the keys were a scan. Without
-   * `remember`, the till erases the field and types the old number again.
+   * Called before the first of several quick keys. The returned function restores the number if the keys were
+   * a scan. Without `remember`, the till erases the field and types the earlier number again.
    */
   remember?(): () => void;
   /** The notice for the cashier after a scan was ignored and removed from the number. */

@@ -17,7 +17,7 @@ export function showWindow(id: string, open = true): void {
   const element = findById(id);
   if (!element || isWindowOpen(id) === open) return;
   element.classList.toggle('show', open);
-  // Keys that were typed before were meant for another window. A PIN must not count as part of a price.
+  // Keys that were typed before belong to another window. A PIN must not count as part of a price.
   window.endKeyRun?.();
   // The on-screen keyboard of the product search would cover the window, and type into the search.
   if (open) window.hideSearchKeyboard?.();

@@ -34,7 +34,7 @@ const BLOCK_MS = 30_000;
 const SERVER_TIMEOUT_MS = 3000;
 /** A browser waits longer, because it has no host that could check the PIN. */
 const BROWSER_TIMEOUT_MS = 10_000;
-/** After such a pause, the typed keys are complete: they are a scan, or a part of a PIN. */
+/** After this pause, the till decides whether the last keys were a scan or a part of the PIN. */
 const KEY_RUN_END_MS = 100;
 
 interface AuthRequest {
@@ -54,7 +54,7 @@ let _adminAuthState: AuthRequest | null = null;
 /** The field's text before the latest fast keys. It comes back if these keys were a scan. */
 let textBeforeRun = '';
 let runEndTimer: ReturnType<typeof setTimeout> | undefined;
-/** The code of goods that the cashier has scanned while the window was open. */
+/** A scanned code that was no badge. When the window closes, the notice about this code is shown again. */
 let ignoredCode = '';
 
 // `close` also ends the request. Otherwise a late answer could still allow the action.
@@ -93,8 +93,8 @@ export function closeAdminAuthModal(): void {
   _adminAuthState = null;
   focusSearchInput();
   endToasts('ignored');
-  // Repeat the notice, because the cashier has looked at the goods and not at the screen. With another window
-  // open, for example the history, the scan was not meant for the receipt.
+  // The cashier has looked at the goods and not at the screen, so show again that the scan was ignored. If
+  // another window is still open, for example the history, the scan was not for the receipt.
   if (ignoredCode && listOpenWindows().length === 0) showIgnoredScanNotice(ignoredCode);
   ignoredCode = '';
 }
@@ -114,7 +114,8 @@ export function adminAuthNumpad(key: string): void {
 function handlePinKey(event: KeyboardEvent): boolean {
   const key = digitOrKey(event);
   const mayBeScanned = isCharacterKey(event);
-  // Without Num Lock, the digits of the numeric keypad come as arrow keys, not as characters.
+  // Only characters, Backspace and the numeric keypad belong to the PIN. Without Num Lock, the keypad sends
+  // arrow keys, which `digitOrKey` turns into digits.
   if (!mayBeScanned && key !== 'Backspace' && key === event.key) return false;
   clearTimeout(runEndTimer);
   if (!mayBeScanned) adminAuthNumpad(key === 'Backspace' ? 'back' : key);
@@ -150,7 +151,7 @@ function handleScannedCode(code: string): void {
   }
 }
 
-/** Sends the PIN as soon as it has four digits. */
+/** Sends a PIN with four digits. After a refused PIN, `sendWhenTyped` may first wait for more digits. */
 export function onAdminAuthInput(): void {
   const field = pinField();
   if (!field) return;

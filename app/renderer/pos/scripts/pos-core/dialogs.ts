@@ -67,7 +67,7 @@ function showDialog(open: boolean): void {
   showWindow(WINDOW_ID, open);
 }
 
-/** The next question can appear at once. The second half of a double touch must not answer it unread. */
+/** The next question can immediately appear under the finger. A double touch must not answer it unread. */
 export function answerButton(label: string, style: string, answer: () => void): HTMLButtonElement {
   const offeredAt = performance.now();
   const isTooEarly = (click: MouseEvent) =>

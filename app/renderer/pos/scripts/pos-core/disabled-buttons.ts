@@ -8,7 +8,8 @@ export function explainDisabledButtons(): void {
   // A disabled button gets no `click`, but it gets `pointerup`.
   document.addEventListener('pointerup', ({ target }) => {
     const button = target instanceof Element ? target.closest<HTMLButtonElement>('button:disabled') : null;
-    // Try to open the payment, as F12 does: goods may still be on their way into the receipt.
+    // The pay button is disabled while the receipt is empty, but a scan may still add goods.
+    // `openPaymentModal` waits for it.
     if (button?.id === 'payBtn') window.openPaymentModal?.();
     else if (button?.title) showReason(button.title);
   });

@@ -4,7 +4,7 @@ import { readStoredJson, writeStoredJson } from '../../lib/storage.ts';
 
 const KEY = 'posFlags';
 
-// The switches that the server sent last are stored, so they also count after a reload.
+// The flags that the server sent last are stored, so they also count after a reload.
 const storedFlags = readStoredJson<PosFlags>(KEY);
 const documentFlags = typeof POS_FLAGS === 'undefined' ? undefined : POS_FLAGS;
 window.POS_FLAGS = isRecord(storedFlags) ? storedFlags : (documentFlags ?? {});
@@ -15,7 +15,7 @@ export function posFlag(name: string): boolean {
   return !(value === false || value === 0 || value === 'false' || value === '0');
 }
 
-/** Replaces all switches by those of the server. A behaviour that is not among them is on again. */
+/** Replaces all flags by those of the server. A behaviour whose flag is missing is on again. */
 export function posApplyFlags(flags: unknown): void {
   if (!isRecord(flags)) return;
   window.POS_FLAGS = flags;
@@ -23,6 +23,6 @@ export function posApplyFlags(flags: unknown): void {
   try {
     window.escposSyncFlags?.();
   } catch {
-    // The switches are set already. An error in the print settings must not disturb the caller.
+    // The flags are set already. An error in the print settings must not disturb the caller.
   }
 }

@@ -41,7 +41,7 @@ export function showToast(msg: string, type: ToastKind = 'success', duration = 3
   setTimeout(() => toast.remove(), duration);
 }
 
-/** Removes notices that are no longer true, or that the cashier could relate to the next step. */
+/** For notices that are no longer true, or that the cashier could relate to the next step. */
 export function endToasts(name: string): void {
   for (const toast of document.querySelectorAll(`.toast[data-name="${name}"]`)) toast.remove();
 }
@@ -49,7 +49,7 @@ export function endToasts(name: string): void {
 /** Puts the cursor into the product search for the next scan, unless a window or another field needs it. */
 export function focusSearchInput(): void {
   if (!isDesktop() || listOpenWindows().length > 0) return;
-  // During a scan, only the rest of the code would go into the field. The scan sets the cursor at its end.
+  // During a scan, the field would get only the rest of the code. `searchScannedGoods` sets the cursor later.
   if (window._scannerBuffer) return;
   const focused = document.activeElement;
   const typing = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;

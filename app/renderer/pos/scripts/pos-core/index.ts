@@ -1,4 +1,4 @@
-/** Starts the page, and offers what most scripts need: notices, questions, the connection, the switches. */
+/** Starts the page, and offers what most scripts need: notices, questions, the connection, feature flags. */
 import './state.ts';
 import { startPage } from './start-page.ts';
 import { startWaitSummary } from './wait-counters.ts';

@@ -51,7 +51,9 @@ export function startPage(): void {
   window.addEventListener('focus', () => setTimeout(focusSearchInput, 100));
 }
 
-/** Finds `name(`, but not `if (` or `event.stop(`, because HTML of the server can contain any code. */
+/**
+ * Finds `name(`, but not `if (` or `event.stop(`, because an `onclick` of the server can contain any code.
+ */
 const PLAIN_CALL = /^\s*(?!(?:if|for|while|switch|return|void|typeof|function|async)\b)([\w$]+)\s*\(/;
 
 /** Disables the buttons whose function this page lacks, so that no cashier waits for them. */

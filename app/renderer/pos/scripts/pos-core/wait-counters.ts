@@ -1,6 +1,7 @@
 /**
- * Counts how often the till has waited for the server in vain. The counters of a day are kept in the page's
- * storage and sent as telemetry. They contain no amounts, names or codes.
+ * Counts how long searches and sales have waited for the server, and how often no usable answer came. The
+ * counters of a day are kept in the page's storage and sent as telemetry. They contain no amounts, names or
+ * codes.
  */
 
 import { isRecord } from '../../../../records/result.ts';
@@ -16,7 +17,7 @@ const SEND_EVERY_MS = 600_000;
 
 interface WaitCounters {
   day: string;
-  /** 1 when something was counted since the last event. */
+  /** 1 if something was counted since the counters were last sent. */
   _dirty?: number;
   [counter: string]: unknown;
 }
@@ -35,7 +36,7 @@ export function posWaitNote(kinds: string | string[]): void {
   }
 }
 
-/** Today's counters. Those of an earlier day are sent first, if they have changed since their last event. */
+/** Today's counters. Those of an earlier day are sent first, if they have changed since the last sending. */
 function _posWaitLoad(): WaitCounters {
   const day = localDay(new Date());
   const storedCounters = readStoredJson<WaitCounters>(KEY);
@@ -65,7 +66,7 @@ function _posWaitSend(): void {
     _posWaitEmit(record);
     writeStoredJson(KEY, { ...record, _dirty: 0 });
   } catch {
-    // The counters are still stored, so the next event contains them.
+    // The counters are still stored, so they are sent the next time.
   }
 }
 
@@ -83,7 +84,7 @@ export function posNetErrKind(error: unknown): 'to' | 'net' | 'parse' | 'http' |
   return error.message.startsWith('HTTP ') ? 'http' : 'oth';
 }
 
-/** Asks the host to check the connection at once, if no answer came. An error status is an answer, too. */
+/** If no answer came, asks the host to check the connection now. An error status is an answer, too. */
 export function posConnDoubt(error: unknown, source?: string): void {
   if (!isDesktop() || !posFlag('conn_doubt') || !['to', 'net'].includes(posNetErrKind(error))) return;
   window.DesktopBridge?.connDoubt?.(source ?? '').catch(() => undefined);

@@ -42,7 +42,10 @@ export async function cancelDeliveryOrder(id: number): Promise<void> {
   setSubmitDisabled(false);
 }
 
-/** A receipt can be refunded only once, and a refund never contains the cost of the delivery. */
+/**
+ * The text that says how much money to return. A receipt can be refunded only once, and a refund never
+ * contains the cost of the delivery. So after a refund, a part of the money may still be due.
+ */
 async function moneyToReturnText(order: DeliveryOrder): Promise<string> {
   const refund = await findRefundOfOrder(order);
   if (!refund) return RETURN_MONEY_TEXT;

@@ -44,7 +44,7 @@ export async function loadDrafts(): Promise<DraftRow[]> {
   return (await fetchDrafts()) ?? [];
 }
 
-/** Without drafts, a new request begins at once. */
+/** If there are no drafts, begins a new request instead. */
 export function showDrafts(rows: DraftRow[]): void {
   drafts = rows;
   setText('csrDraftsCount', rows.length);

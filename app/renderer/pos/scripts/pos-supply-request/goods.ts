@@ -21,7 +21,7 @@ const SEARCH_FIELD = 'csrProductSearch';
 
 const nextGoodsLoad = createLatestTracker();
 
-/** Also ignores an awaited answer. It would show the old supplier's goods in the request to the new one. */
+/** Also ignores goods that are still being loaded, because they belong to the old supplier. */
 export function clearSupplierGoods(): void {
   nextGoodsLoad();
   Object.assign(state, { supplierProducts: [], productSearchTerm: '', cart: new Map() });
@@ -59,7 +59,8 @@ export function findScannedGoods(code: string, finished: boolean): void {
     if (finished && code.length > 4) showReason('Товары для заявки сканируйте на шаге «Товары»');
     return;
   }
-  // If Enter has not come, the cashier can go on typing the word. A whole code is replaced by the next scan.
+  // Text without Enter is a typed word, which the cashier can continue in the field. A scanned code is
+  // replaced by the next scan.
   if (!finished) field.focus();
   setFieldText(SEARCH_FIELD, code);
   csrFilterProducts(code);

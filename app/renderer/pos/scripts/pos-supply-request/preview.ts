@@ -1,4 +1,4 @@
-/** Shows the whole request. Only from here it can be sent. */
+/** Shows the whole request, so that the cashier reads it before sending it. */
 import { findById, setText } from '../../lib/dom.ts';
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
@@ -46,7 +46,10 @@ export function csrClosePreview(): void {
   showWindow('csrPreviewModal', false);
 }
 
-/** This button appears where the preview's button was. A double touch must not send the request unread. */
+/**
+ * The button that sends the request appears where the button that opened the preview was. A double touch must
+ * not send the request unread.
+ */
 export async function csrSubmitFromPreview(click?: MouseEvent): Promise<void> {
   if (!isSecondTouch(click)) await csrSubmitRequest();
 }

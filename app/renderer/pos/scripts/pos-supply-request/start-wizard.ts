@@ -27,7 +27,7 @@ interface DraftAnswer {
 /** When another request is opened, answers for the earlier one are ignored. They would overwrite new data. */
 const nextRequest = createLatestTracker();
 
-/** Returns a function that tells later whether the window still shows this request. */
+/** Clears the request. The returned function tells later whether the window still shows the new one. */
 export function _resetWizardState(): () => boolean {
   Object.assign(state, createEmptyRequest());
   setRequestDate('');

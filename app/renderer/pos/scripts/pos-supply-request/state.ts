@@ -74,7 +74,7 @@ export function _resolveDateISO(): string {
   return state.selectedDate === 'tomorrow' ? _tomorrowLocalISO() : state.customDateStr;
 }
 
-/** What the cashier must choose before this step, empty if nothing is missing. Step 4 is the sending. */
+/** What the cashier must choose before this step, or an empty text. Step 4 means sending the request. */
 export function missingTextForStep(step: number): string {
   if (step > 1 && !_resolveDateISO()) return 'Выберите дату';
   if (step > 2 && !state.selectedSupplier) return 'Выберите поставщика';

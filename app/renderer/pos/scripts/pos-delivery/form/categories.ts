@@ -39,7 +39,7 @@ export function setDeliveryProductSource(source: 'all' | 'quick'): Promise<void>
   // Otherwise the found products would cover the categories.
   _clearProductSearch();
   markActive('.dlv-source-tab', ({ id }) => id === (source === 'quick' ? 'dlvSourceQuick' : 'dlvSourceAll'));
-  // Remove the old categories at once: the two sources use the same ids for different categories.
+  // Remove the old categories now, because the two sources use the same ids for different categories.
   showAreaNote(CHIPS_AREA, 'Загрузка...');
   selectDeliveryCategory();
   return source === 'quick' ? loadDeliveryQuickCategories() : loadDeliveryCategories();
@@ -51,7 +51,7 @@ export async function loadDeliveryCategories(): Promise<void> {
   if (!isLatest()) return;
   if (failure) showAreaNote(CHIPS_AREA, FAILED_TEXT, true);
   else if (!answer.success) showAreaNote(CHIPS_AREA, 'Не удалось загрузить категории');
-  // Category 0 has all products at once.
+  // Category 0 contains the whole catalogue, which would be too long for one list.
   else showCategoryChips((answer.categories ?? []).filter(({ id }) => id !== 0));
 }
 

@@ -1,4 +1,4 @@
-/** The order in the form. It has nothing to do with the receipt on the sale screen. */
+/** The delivery order in the form. It is separate from the receipt on the sale screen. */
 import type { ChosenComponent } from '../../../../../records/product.ts';
 import { roundToHundredths } from '../../../lib/money.ts';
 import type { SentOrder } from './unanswered-order.ts';

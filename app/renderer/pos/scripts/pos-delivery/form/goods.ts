@@ -44,14 +44,15 @@ export function deliveryScanTarget(): ScanTarget {
   const field = findById<HTMLInputElement>(SEARCH_FIELD)!;
   return (code, finished) => {
     if (!isVisible(field)) {
-      // No scan: the cashier has typed beside the recipient's fields.
+      // Without Enter it is no scan: the cashier has typed while no field had the cursor.
       if (!finished) return;
       showDeliveryPart('goods');
     }
     setFieldText(field.id, code);
     searchProductForDelivery(code);
     field.focus();
-    // The next scan replaces a whole code. If Enter has not come, the cashier can go on typing the word.
+    // Select a scanned code, so that the next scan replaces it. Text without Enter is a typed word, which the
+    // cashier can continue.
     if (finished) field.select();
   };
 }
@@ -61,7 +62,7 @@ export function _clearProductSearch(): void {
   searchProductForDelivery('');
 }
 
-/** Ends the search a little later. Otherwise the categories would appear under the finger at once. */
+/** Ends the search a little later. Otherwise the categories would immediately appear under the finger. */
 function endProductSearchSoon(): void {
   setFieldText(SEARCH_FIELD, '');
   searchProducts('');

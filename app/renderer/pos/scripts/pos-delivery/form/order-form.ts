@@ -21,7 +21,10 @@ const textFieldIds = {
 let wasFormOpened = false;
 let isKeptOnce = false;
 
-/** Keeps the typed data for the next opening, so that the cashier can look at the list in between. */
+/**
+ * With `isKept`, the next opening of the form shows the typed data again. So the cashier can look at the list
+ * of orders in between.
+ */
 export function setFormKeptOnce(isKept: boolean): void {
   isKeptOnce = isKept;
 }

@@ -4,8 +4,8 @@
 export function formatPhone(text: string): string {
   const typed = text.replace(/\D/g, '');
   if (!typed) return '';
-  // Kazakh operator codes begin with 7, like the country code. Ten digits without a plus are a whole number
-  // without the country code.
+  // Kazakh operator codes begin with 7, like the country code. Ten digits without a plus are a complete phone
+  // number without the country code.
   const lacksCountryCode = typed.length === 10 && typed.startsWith('7') && !text.includes('+');
   const digits = lacksCountryCode ? typed : typed.replace(/^[78]/, '');
   const formatPart = (before: string, from: number, to: number) =>

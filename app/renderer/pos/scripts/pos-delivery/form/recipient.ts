@@ -1,4 +1,7 @@
-/** Who gets the order, and where. This address book is not the list of customers with debts. */
+/**
+ * The recipient and the address of the order. Both can come from the address book, which is not the list of
+ * customers with debts.
+ */
 import { makeElement } from '../../../../lib/elements.ts';
 import { countWithNoun } from '../../../../lib/plural.ts';
 import { findById, setShown, setText } from '../../../lib/dom.ts';
@@ -89,8 +92,8 @@ export function selectDeliveryCustomer({ id, name, phone, address }: DeliveryCus
 }
 
 /**
- * Called when the cashier leaves the field. While the number is incomplete, nobody can tell whether its first
- * 7 belongs to the country code or to the operator.
+ * Called only when the cashier leaves the field. While the number is incomplete, nobody can tell whether its
+ * first 7 is the country code or the beginning of the operator's code.
  */
 export function applyPhoneMask(fieldId: string): void {
   setFieldText(fieldId, formatPhone(fieldText(fieldId)));
@@ -121,7 +124,8 @@ export function addFormListeners(): void {
   // Runs before the field's own listener, which calculates the order's total.
   const restoreCostAfterScan = ({ timeStamp }: Event) => {
     const { text, lastAt } = keyRun();
-    // The on-screen keyboard is not in `keyRun`. If it has caused this event, the last key there is older.
+    // `keyRun` doesn't contain keys of the on-screen keyboard. If that keyboard has caused this event, the
+    // last key in `keyRun` is older.
     if (text.length < MIN_BARCODE_LENGTH || timeStamp - lastAt > HAND_KEY_MS) return;
     costInput!.value = costBeforeRun;
     showReason('Похоже, отсканирован штрихкод — стоимость доставки вернулась к прежней');

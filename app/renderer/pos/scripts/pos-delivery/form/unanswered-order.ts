@@ -29,7 +29,10 @@ export function findUnansweredOrder(): SentOrder | undefined {
   return unansweredOrders.noteFor(ORDER_NOTE_ID);
 }
 
-/** True if the order is stuck and can't be created late any more. The order list shows whether it exists. */
+/**
+ * True if the order is stuck, and the server can't create it late any more. Then the list of orders shows
+ * whether it was created.
+ */
 export const isStuckForGood = (sent: SentOrder) => isStuck(sent) && !mayStillBeBooked(sent);
 
 /** Called when the form is opened again, so that the next customer gets an empty form. */
@@ -62,9 +65,9 @@ function isSameCustomer(one: OrderForm, other: OrderForm): boolean {
 }
 
 /**
- * A changed order is sent with the token of its earlier version, so the server may have created that version.
- * If the order can't be read, the result is false. Then the cashier looks at the list, and nothing is
- * delivered to an old address.
+ * True if the server has created the order with its last changes. A changed order is sent with the token of
+ * its earlier version, so the server may have created that one. False if the order can't be read: then the
+ * cashier looks at the list, and nothing is delivered to an old address.
  */
 export async function isCreatedAsSent({ form, isChanged }: SentOrder, orderId: number): Promise<boolean> {
   if (!isChanged) return true;

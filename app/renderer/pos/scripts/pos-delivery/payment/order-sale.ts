@@ -14,8 +14,8 @@ interface HistoryRow {
 }
 
 /**
- * Without a date, the server's history contains only the cashier's own shift. An order that it lacks was paid
- * elsewhere. Null if the history can't be read.
+ * `elsewhere` means that the history lacks the order's receipt: without a date in the query, it contains only
+ * the cashier's own shift. Null if the history can't be read, or if the order has no receipt.
  */
 async function findHistoryRow(
   { receipt_number }: DeliveryOrder,
@@ -44,7 +44,10 @@ export async function findRefundOfOrder(order: DeliveryOrder): Promise<{ total?:
   return sale?.has_refund ? { total: (await fetchSale(sale))?.refund_amount } : null;
 }
 
-/** The sale of an order that was just paid. The order itself has only the number of the receipt. */
+/**
+ * The sale of an order that was just paid. `elsewhere` if it is not in the cashier's own shift, null if it
+ * can't be read.
+ */
 export async function findSaleOfOrder(order: DeliveryOrder): Promise<PaperSale | 'elsewhere' | null> {
   const row = await findHistoryRow(order, `_t=${Date.now()}`);
   if (!row || row === 'elsewhere') return row;

@@ -1,7 +1,7 @@
 /**
  * A server that knows no tokens would book a repeated payment as a second sale. So an order can't be paid
- * again until its payment is answered. If the answer is lost, it can't be paid again for as long as the
- * server may still book it.
+ * again until its payment is answered. If the answer is lost, the till waits until the server can't book the
+ * payment any more.
  */
 import type { LoyaltyMember } from '../../../../../records/people.ts';
 import { isRecord } from '../../../../../records/result.ts';
@@ -11,12 +11,15 @@ import { readStoredJson, writeStoredJson } from '../../../lib/storage.ts';
 
 export const PAYMENT_SENT_TEXT =
   'Оплата этого заказа уже отправлена — ждём ответа сервера. Второй раз деньги не берите.';
-/** For each order, when its payment was sent or lost. Stored, so that a reload doesn't end the wait. */
+/**
+ * For each unanswered payment, when it was sent or when its answer was lost. Stored, so that a reload doesn't
+ * end the wait.
+ */
 const KEY = 'pos_delivery_unanswered_payments';
 
 /**
- * The orders that are being paid. If no receipt was open at the press, the value is the member on the screen,
- * because the member was chosen for the order.
+ * The orders that are being paid. If the receipt was empty when the payment began, the member on the screen
+ * was chosen for this order. Then the value is this member, who is removed when the payment ends.
  */
 export const runningPayments = new Map<number, LoyaltyMember | null | undefined>();
 

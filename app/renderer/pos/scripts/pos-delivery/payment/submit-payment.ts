@@ -1,4 +1,4 @@
-/** The server makes the sale of an order. The till must ask for it exactly once. */
+/** Takes the payment of an order. The server then creates the sale. It must get each payment only once. */
 import type { PaperSale } from '../../../../../receipts/sale.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
@@ -59,13 +59,19 @@ export async function submitDeliveryPayment(click?: MouseEvent): Promise<void> {
   }
 }
 
-/** The button appears under the finger if the cashier has opened the window from the lowest order. */
+/**
+ * If the window was opened from the lowest order, the pay button appears under the finger. A double touch
+ * must not pay.
+ */
 function isTouchTooEarly({ openedAt }: OrderPayment, click?: MouseEvent): boolean {
   const isJustOpened = performance.now() - openedAt < MIN_READING_MS;
   return isSecondTouch(click, isJustOpened ? Number.POSITIVE_INFINITY : undefined);
 }
 
-/** Another till may have taken the money or cancelled the order since the list was loaded. */
+/**
+ * Returns false, with a notice, if the order can't be paid now. Since the list was loaded, another till may
+ * have taken the money or cancelled the order.
+ */
 async function checkStillUnpaid({ orderId, total }: OrderPayment, returnMoneyText = ''): Promise<boolean> {
   const order = await fetchOrder(orderId);
   if (!order) showToast(NO_CONNECTION_TEXT, 'error');
@@ -140,7 +146,10 @@ async function finishBookedPayment(order: DeliveryOrder): Promise<void> {
   else showToast('Чек не напечатан — распечатайте его из истории', 'warning', LONG_TOAST_MS);
 }
 
-/** With a slow fiscal operator, a payment can be booked long after a proxy has reported an error. */
+/**
+ * With a slow fiscal operator, a payment can be booked long after a proxy has reported an error. So the till
+ * asks again until a late booking is no longer possible.
+ */
 async function waitForBooking(orderId: number): Promise<void> {
   while (true) {
     const isLastCheck = !isPaymentUnanswered(orderId);
