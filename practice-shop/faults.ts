@@ -3,9 +3,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type Answer, htmlAnswer, jsonAnswer, redirectAnswer } from './http.ts';
 
 /**
- * What the shop can do wrong on request. With the first five faults it carries out the request normally,
- * so everything is recorded. With the others it does not carry it out, except for "late", which does so
- * after the answer.
+ * Faults that a test can order. With the first five, the shop still carries out the request, so everything is
+ * recorded. With the others it does not, except for "late": that carries out the request after the answer.
  */
 export type Fault =
   | 'slow'
@@ -24,7 +23,7 @@ export interface Misbehaviour {
   /** A path, or the beginning of a path with "*" at its end. */
   path: string;
   fault: Fault;
-  /** How many requests get this fault. Without it, all requests do until `behave`. */
+  /** How many requests get this fault. By default, all requests get it until `behave` is called. */
   times?: number;
   /** For "slow" and "late": the delay in milliseconds. */
   delay?: number;

@@ -2,7 +2,8 @@ import type { Call } from './http.ts';
 
 /**
  * If `client_token` is known, returns the answer of the first request with this token and ignores the rest of
- * the new request. A new token always books again. This is the worst that a real server may do.
+ * the new request. With a new token, even the same repayment is booked again. A real server may do so too, so
+ * a till must repeat the token.
  */
 export function answerOnce({ db, body }: Pick<Call, 'db' | 'body'>, handle: () => object): object {
   const token = String(body.client_token ?? '');

@@ -6,7 +6,7 @@ import { type CashierActions, cashierAt } from './road/cashier.ts';
 import { type Machine, newMachine, startTill, type Till } from './till.ts';
 
 export interface WorkplaceOptions extends Pick<ShopOptions, 'products' | 'settings'> {
-  /** Adds the practice devices. Without them a print fails at once. */
+  /** Adds the practice devices. Without them, printing fails immediately. */
   counter?: boolean;
   /** Changes the shop before the till starts for the first time. */
   prepare?(workplace: Workplace): void;

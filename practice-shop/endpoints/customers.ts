@@ -46,7 +46,9 @@ function customerWithLimit({ id, name, phone, current_debt, debt_limit, debt_blo
   };
 }
 
-/** A customer's name is similar if each word of `name` is the beginning of one of its words, in any order. */
+/**
+ * Finds customers by their names. Each word of `name` must be the beginning of a word in the customer's name.
+ */
 function findSimilarNames(call: CashierCall, name: string) {
   const words = searchWordsOf(name);
   const matches = allCustomers(call)

@@ -22,7 +22,10 @@ function createOrder(call: CashierCall): object {
   };
 }
 
-/** The goods leave the stock at once, because they are promised to the customer. */
+/**
+ * The goods leave the stock immediately, although the order is not paid yet: they are promised to the
+ * customer.
+ */
 function recordOrder(call: CashierCall): DeliveryOrder {
   const { db, body } = call;
   if (!trimmedText(body.recipient_name)) refuse(400, 'Не указан получатель');

@@ -85,8 +85,8 @@ function listHistory(call: CashierCall): object {
     })),
     page,
     total_pages: Math.max(1, Math.ceil(rows.length / size)),
-    // The till shows this as the number of receipts. With an `offset` the till also computes its pages from
-    // it, so repayments count too.
+    // The till shows `total_count` as the number of receipts. If the till sends an `offset`, it also computes
+    // its number of pages from `total_count`. So then repayments count too.
     total_count: query.has('offset') ? rows.length : sales.length,
     total_amount: sales.reduce((sum, sale) => sum + Number(sale.total), 0),
   };

@@ -35,7 +35,7 @@ function pairTill({ db, body, origin }: Call): object {
     | { id: number; name: string; used_at: string | null; used_by: string | null }
     | undefined;
   const client_token = String(body.client_token ?? '');
-  // The till that used the code may have lost the answer, and asks again.
+  // If the till that used the code has lost the answer, it sends the code again with the same token.
   const isRepeat = client_token !== '' && codeRow?.used_by === client_token;
   const corsHeaders = { 'access-control-allow-origin': '*' };
   if (!codeRow || (codeRow.used_at && !isRepeat)) {

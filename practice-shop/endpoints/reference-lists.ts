@@ -63,7 +63,7 @@ export function readArticle(db: DatabaseSync, id: number): Article | null {
     ),
   );
   const attributes: ArticleAttribute[] = JSON.parse(String(article.attributes));
-  // A product without `values` does not belong to the attributes. It goes into `others`.
+  // If `values` is null, the attributes do not describe the product. It is then listed in `others`.
   const variantProducts = variantRows.map(({ product_id, choice }) => ({
     values: JSON.parse(String(choice)) as string[] | null,
     product: products.get(product_id)!,
@@ -139,7 +139,10 @@ function salesOfShift(db: DatabaseSync, shiftId: number): object[] {
     }));
 }
 
-/** The lists that a till downloads. The till requests them one by one, or all at once under these names. */
+/**
+ * The lists that a till downloads, either one by one or all together. The names are those of the joint
+ * download.
+ */
 const listReaders: Record<string, (request: ListRequest) => object> = {
   cashiers: ({ db }) => ({
     success: true,

@@ -162,7 +162,8 @@ const moveCash = (type: 'cash_in' | 'cash_out') => (call: CashierCall) => {
   if (!settings.pos_allow_cash_operations && !body.salary_step) {
     refuse(403, 'Внесение и изъятие отключены в настройках магазина');
   }
-  // After a lost answer, the till sends the same request again.
+  // After a lost answer, the till sends the same request again. So the same operation within two minutes is
+  // booked only once.
   const earlier = cashOperations(db, shift.id).filter((operation) => operation.type === type);
   const justNow = Date.now() - 120_000;
   const repeated = earlier.some(

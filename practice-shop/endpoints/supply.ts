@@ -24,9 +24,7 @@ function listDrafts({ db, session }: CashierCall): object {
   };
 }
 
-/**
- * A request of another cashier is not found. A request that the administrator already works on is refused.
- */
+/** The cashier's own supply request. It is refused if the administrator already works on it. */
 function findOwnDraft({ db, session, params }: CashierCall) {
   const draft = db
     .prepare('SELECT * FROM supply_requests WHERE id = ? AND cashier_id = ?')
@@ -48,7 +46,7 @@ function readDraft(call: CashierCall): object {
   return { success: true, id, date, supplier, items };
 }
 
-/** Without `draftId`, a new request is made. */
+/** Creates a new supply request, or changes the request `draftId`. */
 function saveDraft({ db, session, body }: CashierCall, draftId: number | null): object {
   const supplier = Number(body.supplier_id) || 0;
   if (!db.prepare('SELECT 1 FROM suppliers WHERE id = ?').get(supplier)) refuse(400, 'Поставщик не найден');

@@ -139,7 +139,8 @@ function bookUploadedRepayment({ db, body }: TillCall): object {
   const amount = Number(payment.amount);
   if (!payment.local_id || !(amount > 0)) refuse(400, 'Неверная сумма погашения');
   const covered = repayAndListReceipts(db, customer_id, () => changeDebt(db, customer_id, -amount));
-  // The upload contains no register. If no open shift is found, the repayment belongs to no shift.
+  // The upload contains no register, so the shift is found by the cashier. Without an open shift, the
+  // repayment belongs to no shift.
   const shift = findOpenShift(db, { cashier: cashier_id }, created_at);
   db.prepare(
     `INSERT INTO debt_payments (local_id, customer_id, shift_id, cashier_id, created_at, amount, payment_method,

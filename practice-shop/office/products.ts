@@ -24,7 +24,9 @@ export function suggestProduct({ db, params }: Call): object {
   return { found: true, suggestion: { name, unit, category, global_category_id } };
 }
 
-/** For a product that was made here, the end of its barcode is its number on the scales. */
+/**
+ * The number on the scales for the next new product. Its barcode begins with 276 and ends with this number.
+ */
 export function nextScalesNumber({ db }: Call): object {
   const last = db
     .prepare("SELECT max(barcode) AS barcode FROM products WHERE barcode GLOB '276[0-9][0-9][0-9][0-9]'")

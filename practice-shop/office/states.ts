@@ -7,7 +7,7 @@ export const GOODS_STATES: Record<string, { label: string; where: string }> = {
   no_price: { label: 'Без цены', where: 'price = 0 AND NOT is_universal' },
 };
 
-/** An SQL condition on the table `sales`: those that the fiscal operator should have, but does not. */
+/** An SQL condition for the sales that the fiscal operator should have, but does not have. */
 export function unfiscalizedSalesSql(settings: Settings): string {
   if (!isOfdEnabled(settings)) return 'false';
   const mode = settings.ofd_fiscal_mode;

@@ -26,7 +26,7 @@ test('the PIN is sent after its fourth digit, and after a refusal the next PIN c
 
   for (const digit of '1111') await page.getByRole('button', { name: digit, exact: true }).tap();
   await page.getByText('Неверный PIN').waitFor();
-  // The next PIN can be typed at once. It stays when the message disappears.
+  // The next PIN can be typed immediately. Its digits stay when the message about the wrong PIN disappears.
   await page.keyboard.type('9C129');
   await page.keyboard.press('Backspace');
   await page.clock.runFor(1500);

@@ -30,8 +30,8 @@ test('a code of six digits pairs the till, also after a wrong code and if the br
   await page.keyboard.type(code === '000000' ? '000001' : '000000');
   await page.getByText('Неверный код подключения').waitFor();
 
-  // The browser reuses the connection of the wrong code. When this connection breaks, the browser sends the
-  // request again by itself.
+  // The browser sends the right code over the same connection as the wrong code. When this connection breaks,
+  // the browser repeats the request by itself.
   shop.misbehave({ path: '/api/cashier-app/pair', fault: 'lost-answer', times: 1 });
   await page.getByRole('button', { name: code[0], exact: true }).tap();
   // The numeric keypad without Num Lock, as it is after a restart.
@@ -143,7 +143,8 @@ test('the stored token is sent only to the server that issued it', async () => {
   );
   await page.getByRole('button', { name: 'Назад' }).waitFor();
   const [server, token] = [page.locator('#serverUrl'), page.locator('#token')];
-  // If one character is added to the stored token, it still does not count as typed.
+  // The field contains the stored token. With one more character, it still does not count as a newly typed
+  // token.
   await token.press('End');
   await token.press('1');
   for (const address of ['https://other.test', 'http://own.test']) {

@@ -30,7 +30,9 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
 });
 
-/** The till's browser. It also records the methods that were called, and the latest session. */
+/**
+ * Wraps the connection to the till's browser. `toolCalls` has the called methods and the latest session id.
+ */
 function recordToolCalls() {
   const toolCalls = { methods: [] as string[], sessionId: '' };
   const tools: DevTools = {

@@ -36,7 +36,8 @@ test('sales in a database with a destroyed header still reach the shop, and the 
   writeFileSync(file, readFileSync(file).fill(0, 0, 512));
   await workplace.shop.plugIn();
   await workplace.start();
-  // Sign in only after the till has checked its connection for the first time.
+  // The report about the repaired database must wait for a page that can send it. So sign in only after the
+  // till has checked its connection for the first time.
   await new Promise((resolve) => setTimeout(resolve, 12_000));
   await workplace.cashier.signIn();
   await vi.waitFor(() => expect(saleOrigins()).toEqual(['upload', 'upload']), { timeout: 60_000 });

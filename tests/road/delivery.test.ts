@@ -74,7 +74,7 @@ test('goods that are scanned for a supply request are not added to the receipt',
   await page.locator('#csrProductSearch').click();
   await workplace.cashier.scan(MILK_BARCODE);
   await page.locator('#csrProductsGrid .goods-tile').click();
-  // The next scan replaces this code in the search field.
+  // The search field still contains the scanned code. The next scan must replace it.
   await page.locator('#csrProductSearch').click();
   await workplace.cashier.scan(MILK_BARCODE);
   expect(await page.locator('#csrProductSearch').inputValue()).toBe(MILK_BARCODE);

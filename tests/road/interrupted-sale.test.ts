@@ -40,8 +40,8 @@ test('a sale is booked once, although its page or the whole till dies while it w
   await workplace.page.reload();
   await expectSaleFinished(1);
 
-  // The server does not book this sale. The host answers requests in order, so after this answer it has
-  // stored the sale.
+  // This time the server does not book the sale. The host answers requests in order, so after its answer to
+  // `getSaleUnderWay` it has stored the sale.
   await payDuringFault('silence');
   await workplace.page.evaluate('DesktopBridge.getSaleUnderWay()');
   await workplace.till.kill();

@@ -1,4 +1,4 @@
-/** The server answers, but not to the question about the shift. So the till sells on its local shift. */
+/** The server can't tell the till which shift is open. So the till sells on its local shift. */
 import { expect, test } from 'vitest';
 import { createClient } from '../../practice-shop/client.ts';
 import { connectTerminals } from '../../practice-shop/counter/terminals/connect.ts';
@@ -59,8 +59,8 @@ test('sales, refunds and repayments of a local shift are booked once, and in the
   expect(await refundReceipt(byCard!, '480 ₸'), 'the cashier does it on the terminal').toBe(0);
   expect(await refundReceipt('10001')).toBe(480);
   expect(await cashier.takeRepayment(DEBTOR, '1500')).toBe(owed);
-  // Nothing may go to the server directly. If the server is back before the till knows its shift, it would
-  // book these records without a shift.
+  // The page must not send these records to the server itself. Until the till knows the server's shift, the
+  // server could book them without a shift.
   const posted = shop.requests.filter(({ method }) => method === 'POST').map(({ path }) => path);
   expect(posted.filter((path) => /\/pos\/(sale|refund)$|\/customers\/.*payment$/.test(path))).toEqual([]);
 
@@ -81,7 +81,7 @@ test('sales, refunds and repayments of a local shift are booked once, and in the
   ]);
   expect(readRows(`SELECT current_debt FROM customers WHERE name = '${DEBTOR}'`)).toEqual([[owed - 1500]]);
 
-  // The till also checks the shift by itself, but only now and then.
+  // Ask the server for the shift now. By itself the till does so only now and then.
   await page.evaluate('checkCurrentShift()');
   await cashier.closeShift(1980);
   await cashier.readReport();

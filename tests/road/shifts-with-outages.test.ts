@@ -148,7 +148,7 @@ test('the next cashier’s shift is closed once, although the answer gets lost',
   await workplace.cashier.pay('Наличная');
   await workplace.cashier.takeOut('500');
 
-  // The answers to the browser's own repeated requests get lost too.
+  // The browser repeats a request by itself if the answer gets lost. So the fault applies to all requests.
   workplace.shop.misbehave({ path: '/api/shift/close', fault: 'lost-answer' });
   const inDrawer = basket.reduce((sum, product) => sum + product.price, 0) - 500;
   await workplace.cashier.closeShift(inDrawer);
@@ -202,7 +202,7 @@ test('debts stay correct after sales on debt, repayments and corrections, online
     .poll(() => workplace.page.evaluate('DesktopBridge.getOnlineStatus()'), { timeout: 60_000 })
     .toMatchObject({ online: false });
 
-  // Money records are uploaded at once, also after a short outage.
+  // Money records are uploaded immediately, also after a short outage.
   await workplace.shop.plugIn();
   await vi.waitFor(() => expect(shopDebts()).toEqual(expectedDebts), { timeout: 60_000, interval: 500 });
   await workplace.page.locator('#statusDot:not(.offline)').waitFor();

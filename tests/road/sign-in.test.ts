@@ -91,7 +91,8 @@ test('after a cashier has signed out, neither the cashier’s card nor the setti
   await arriveAt(/(select_cashier|pos_offline)\.html$/);
   expect(page.url()).toContain('select_cashier');
 
-  // The cashier signed out while the server was away. The server ends that session too.
+  // The cashier signed out during the outage, so that session was still open on the server. Now only the new
+  // session may be open.
   await workplace.cashier.signIn();
   const selectOpenSessions = workplace.shop.db.prepare('SELECT id FROM sessions WHERE ended_at IS NULL');
   await expect.poll(() => selectOpenSessions.all()).toHaveLength(1);

@@ -43,7 +43,7 @@ test('a till for a real shop starts from any folder, and builds its pages only i
   await page.close();
   expect(await first).toMatchObject({ code: 0, said: expect.stringContaining('files in') });
 
-  // A changed file with an old date, as it comes out of an archive.
+  // The till must notice a changed file even if its date is old. Files from an archive have old dates.
   const changed = join(tillFolder, 'app/renderer/setup/page.html');
   writeFileSync(changed, 'Новая страница');
   utimesSync(changed, 0, 0);

@@ -10,7 +10,7 @@ async function openDialog(call: string, wait = 300): Promise<void> {
   await site.advanceClock(wait);
 }
 
-/** Returns the new results since the last call, after closing dialogs have had time to finish. */
+/** Waits until closed dialogs have returned their results. Returns the results since the last call. */
 async function takeResults(): Promise<boolean[]> {
   await site.advanceClock(200);
   return site.run('results.splice(0)');

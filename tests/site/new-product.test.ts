@@ -28,8 +28,8 @@ const createdProducts = () =>
     .all(apricots.name);
 
 /**
- * Holds back the answers to requests for this address. The returned function releases one answer, by the
- * number of its request.
+ * Holds back the answers to all requests for this address. The returned function releases the answer to one
+ * request. The first request has the number 0.
  */
 async function holdAnswers(address: string) {
   const heldAnswers: (() => Promise<void>)[] = [];
@@ -37,7 +37,8 @@ async function holdAnswers(address: string) {
     heldAnswers.push(async () => {
       await route.continue();
       await (await route.request().response())?.finished();
-      // Wait for one more answer. By then the page has read the released one.
+      // Wait until the page has read the answer to another request. By then it has also read the released
+      // answer.
       await site.run("fetch('/api/health').then((answer) => answer.json())");
     });
   });

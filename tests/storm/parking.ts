@@ -24,7 +24,10 @@ import { readRows } from '../../app/renderer/pos/scripts/pos-pending/shelf/rows.
 import { uploadParkedReceipts } from '../../app/renderer/pos/scripts/pos-pending/shelf/upload.ts';
 import type { Child } from './child.ts';
 
-/** Below the shop's limit: the shop still counts receipts until their removal was reported to it. */
+/**
+ * Below the shop's limit, because the shop still counts a restored receipt until the till has reported its
+ * removal.
+ */
 const MAX_PARKED = 5;
 const REQUEST_TIMEOUT_MS = 1500;
 
@@ -78,7 +81,7 @@ export function startParking(till: Child, shopUrl: string, session: string) {
   }
 
   async function restoreGoods(entry: ParkedEntry): Promise<void> {
-    // Leaves enough time for an upload to start.
+    // Wait for a random time, so that an upload can run at the same moment.
     await wait(Math.random() * 20);
     const here =
       (entry.is_offline || Math.random() < 0.3) && (await restoreFromTill(parkedStore, entry, false));

@@ -16,7 +16,7 @@ export interface StormReport extends StormVerdict {
   sales: number;
   refunds: number;
   repayments: number;
-  /** Their corrections are counted too. */
+  /** Repayments that the page sent to the server itself, and their corrections. */
   onlineRepayments: number;
   wrongDebts: string[];
   parked: number;

@@ -84,7 +84,7 @@ export function createScanner(comPorts: ComPorts, db: DatabaseSync) {
     ...device,
     plugInto: plug.plugInto,
     scan,
-    /** Sends bytes as they are, for example half a code, two codes at once, or rubbish. */
+    /** Sends bytes as they are, for example half a code, two codes together, or rubbish. */
     send,
     setSpeed(speed: number): void {
       baud = speed;

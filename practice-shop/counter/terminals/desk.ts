@@ -140,7 +140,10 @@ export function createTerminalOperations(numberPrefix: number) {
       );
     },
 
-    /** Every customer from now on does this at once. Without a reaction, the terminal waits for `act`. */
+    /**
+     * From now on, every customer immediately reacts in this way. Without a reaction, the terminal waits for
+     * `act`.
+     */
     customer(reaction?: CustomerAct | ((deal: Deal) => void)) {
       customerReaction = typeof reaction === 'string' ? (deal) => act(reaction, deal) : reaction;
     },

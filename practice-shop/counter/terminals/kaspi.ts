@@ -65,8 +65,8 @@ export async function createKaspi() {
     manners.expiryAsHtml ? htmlAnswer('<h1>403 Forbidden</h1>', 403) : refusal(999, 'Session expires');
 
   /**
-   * Issues new tokens. The tokens from before stop working at once, as when another till registers or
-   * renews its tokens.
+   * Issues new tokens. The old tokens immediately stop working, as when another till registers or renews its
+   * tokens.
    */
   function issue(name: string, lifeMs = TOKEN_LIFE_MS) {
     const end = new Date(Date.now() + lifeMs);

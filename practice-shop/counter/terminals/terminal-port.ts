@@ -6,7 +6,8 @@ import type { Answer } from '../../http.ts';
 
 /**
  * The shop's faults, and three more. With these three the terminal still carries out the request: "held"
- * answers only at `release`, "cut" closes the connection at once, "stale" repeats the previous answer.
+ * answers only when `release` is called, "cut" closes the connection immediately, and "stale" repeats the
+ * previous answer.
  */
 export type TerminalFault = Fault | 'held' | 'cut' | 'stale';
 /** `path` is the path of a request to Kaspi, or the task of a request to Halyk. */

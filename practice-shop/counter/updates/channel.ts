@@ -1,6 +1,6 @@
 /**
  * A small copy of the maker's download server. It uses HTTPS with its own certificate, supports range
- * requests, and can spoil downloads on request.
+ * requests, and can spoil downloads for tests.
  */
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';

@@ -1,6 +1,6 @@
 /**
- * Releases updates for the till. A new user plays the till's maker here: releases new pages or a new program,
- * and watches how the till updates itself.
+ * Releases updates for the till. Here a new user takes the role of the till's maker: releases new pages or a
+ * new program, and watches how the till updates itself.
  */
 import { randomBytes } from 'node:crypto';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -31,8 +31,8 @@ export async function createUpdates(shop: Shop) {
   let hint = '';
 
   /**
-   * The shop's settings keep the number of the release, because the till also keeps its pages
-   * between two starts.
+   * The number of the latest release is in the shop's settings. So after a restart the shop still offers the
+   * pages that the till may have installed.
    */
   function createPagesManifest(): string | null {
     const release = shop.settings().page_release;
@@ -77,8 +77,8 @@ export async function createUpdates(shop: Shop) {
 
     place: 'hands' as const,
     styles: new URL('updates.css', import.meta.url),
-    // The number changes the HTML at each release. So the page redraws the list, and its first entry is
-    // chosen again.
+    // `releaseCount` changes the HTML at each release. So the page redraws the select box, and its first
+    // entry is chosen again.
     view: (): string => `<select data-act="release" data-released="${releaseCount}" aria-label="Обновления">
 <option value="">Выпустить обновление…</option>
 <option value="pages">Новые страницы</option>

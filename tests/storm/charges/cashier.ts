@@ -69,8 +69,8 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
   }
 
   const isPaid = (bank: Bank, { number }: Deal) => till[bank].ledger.some((entry) => entry.number === number);
-  // A payment no longer counts once the till has asked to give this amount back. A refund always counts,
-  // because such a message is then about another customer's payment of the same amount.
+  // Whether this customer's money has moved. A payment does not count after the till has asked to give this
+  // amount back. A refund always counts, because such a message is then about another customer's payment.
   const hasPaid = ({ bank, deals, saleId }: CustomerVisit) =>
     deals.some(
       ({ deal, messagesBefore }) =>
@@ -94,8 +94,8 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
     }
     if (findButton(/Проверить/) && randomlyTrue(0.4)) return findButton(/Проверить/);
     if (!/мог уже|не сообщил, чем/.test(text)) {
-      // If the money is already back, the terminal refuses a second refund, but the cashier sees its
-      // printed slip.
+      // If the customer already has the money, the terminal refuses a second refund. The cashier then sees
+      // the printed slip of the first refund.
       const isGivenBack = visit.saleId !== undefined && hasPaid(visit);
       return (
         (isGivenBack && findButton(/Возврат сделан/)) ||
@@ -158,7 +158,7 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
     await till.reload();
   }
 
-  /** Answers the topmost window, if there is one. Returns whether the till is free. */
+  /** Answers the topmost window. Returns true if no window was open and no sale or refund is unfinished. */
   async function answerWindow(visit: CustomerVisit): Promise<boolean> {
     const shown = await till.shown();
     await readMessages();

@@ -52,7 +52,7 @@ export function createTroubles(till: TerminalTill) {
   function actAsCustomer(bank: Bank, deal: Deal): void {
     const act = (what: CustomerAct) => {
       till[bank].act(what, deal);
-      // The terminal loses its power before it has sent the answer.
+      // Sometimes the terminal loses its power before it has sent the answer.
       if (!haveEnded && randomlyTrue(0.15)) void restart(bank);
     };
     const showsQr = deal.kind === 'payment' && randomlyTrue(0.3);
