@@ -422,7 +422,7 @@ test.each([[[]], [['extraFunctionsModal']]])(
       expect(await till.openWindows()).toEqual([...below, 'qtyModal']);
       await till.type(weight);
       await till.press('Enter');
-      // A quick F12 must not open the payment now, because the next line still has a whole kilogram.
+      // A quick F12 must not open the payment yet: the next line is not weighed, and still has 1 kg.
       if (weight !== '0.3') await till.press('F12');
       await till.pass(100);
     }

@@ -57,8 +57,8 @@ async function moveCash(till: ShiftTill, mode: 'in' | 'out', notice: string): Pr
 const NO_SUMS = ['0', '0', ''];
 
 /**
- * Everything that moves money, and a receipt that begins without a scan. The third value is the sums that are
- * shown afterwards. Without it no sums are shown. The customer owes 4 350 ₸.
+ * Ways to move money other than a sale, and a receipt that begins without a scan. The third value lists the
+ * sums that are shown afterwards. If it is missing, no sums are shown. The customer owes 4 350 ₸.
  */
 const moneyMoves: [string, (till: ShiftTill) => Promise<unknown>, string[]?][] = [
   ['a repayment without change', (till) => repayDebt(till, '1000'), ['1 000', '0', '']],

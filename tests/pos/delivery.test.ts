@@ -28,7 +28,7 @@ async function openOrderList(orders: number, options: ShiftTillOptions = {}): Pr
 }
 
 async function pressButton(till: ShiftTill, name: string | RegExp): Promise<void> {
-  // The key tells the till that these quick touches are not one double touch.
+  // Two touches with a key between them are no double touch.
   await till.press('Shift');
   await till.page.locator('.modal-overlay.show').last().getByRole('button', { name }).first().click();
 }
@@ -536,7 +536,7 @@ test('one touch too many on "−" does not change the next line, which moves to 
     return (await names.allTextContents()).map((name) => name.split(' ')[0]);
   };
   expect(await namesAfterTouches(1000, 400, 400)).toEqual(['Кефир', 'Айран']);
-  // The next touch counts again, so the cashier does not have to wait.
+  // Only one touch was ignored. The next one counts again, so the cashier does not have to wait.
   expect(await namesAfterTouches(400)).toEqual(['Айран']);
 });
 

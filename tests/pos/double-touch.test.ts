@@ -1,6 +1,6 @@
 /**
- * Quick touches. If the first half of a double touch opens a window, the second half does nothing there. All
- * touches that are meant as separate ones work.
+ * If the first half of a double touch opens a window, the second half does nothing there. Quick touches on
+ * purpose still work, for example with two thumbs.
  */
 import type { CDPSession } from 'playwright-core';
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
@@ -74,7 +74,7 @@ describe.each([
       opener.onclick = () => { window.opened = (async () => { ${open} })() };
       document.body.append(opener);
     })()`);
-      // The key tells the till that the touches before and after it are not one double touch.
+      // Two touches with a key between them are no double touch.
       await till.press('Shift');
       await touchPoint(key);
       await till.run('opened');

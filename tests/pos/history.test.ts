@@ -241,7 +241,7 @@ test('the details of each receipt are complete, and contain nothing of the recei
   ]);
   expect(await visibleTexts(till, '.history-keys > *')).toEqual(['Печать', 'Возврат']);
   await till.page.locator('.history-print').click();
-  // Neither copy opens the drawer. A sale from this till is printed without `sale_id`, which is always the
+  // Neither call asks to open the cash drawer. The sale from this till has no `sale_id`, which is always the
   // server's id.
   expect(await till.spied()).toEqual([
     ['printDebtPaymentReceipt', expect.objectContaining({ amount: 300 })],

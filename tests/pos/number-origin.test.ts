@@ -48,7 +48,8 @@ const refundScript = `currentHistorySaleId = 1; currentHistorySaleData = {};
     { product_id: 3, quantity: 2, price: 100, unit: 'кг' }];
   await openRefundModal(); refundSelectAll(); openRefundNumpad(0)`;
 
-// Steps: a text in square brackets is a button to touch, an id is a field to touch. Other texts are typed.
+// Steps: a text in square brackets is a button to touch, an id is a field to touch. Numbers are typed, and
+// keys such as Enter are pressed. The other steps are described in words.
 // biome-ignore format: a table
 const typingCases: [name: string, open: string, steps: string[], shown: string, meant: unknown][] = [
   ['the exact sum, then a banknote', paymentScript(730), ['[БЕЗ СДАЧИ]', '[+5 000]'], READ_CHANGE, '4 270₸'],

@@ -49,8 +49,7 @@ test('in a browser the page itself checks whether the server answers', async () 
   expect(await till.run('isOnline')).toBe(true);
   status = 503;
   const answered = till.page.waitForResponse('**/api/health');
-  // The page asks half a minute after its start. If its time moved further, the request would reach its
-  // timeout.
+  // The page asks the server half a minute after its start. A longer step would let this request time out.
   await till.pass(26_000);
   await answered;
   await expect.poll(() => headerState(till)).toEqual(['оффлайн', '', 'offline']);
@@ -109,8 +108,8 @@ test('the till returns to the online page by itself only when the cashier does n
   await offerReturn();
   expect(await isPageCovered()).toBe(false);
 
-  // The offer to go online is no unfinished work, so the return closes it. A key during the short wait
-  // cancels the return.
+  // The offer to go online is no unfinished work. So the page closes it and begins to return to the online
+  // page. A key during the short wait cancels the return.
   await till.run(`hotkeysHelpModal.classList.remove('show'); offerGoOnline('reconnect')`);
   await offerReturn();
   expect([await isPageCovered(), await till.openWindows()]).toEqual([true, []]);

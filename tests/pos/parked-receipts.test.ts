@@ -268,8 +268,8 @@ test('if the shop is silent, a receipt is parked on the till, and a late booking
   });
   await till.pass(10);
   await addMilk(till);
-  // The cashier presses "Отложить и выйти" while the first parking is still unanswered. The exit itself is
-  // only noted.
+  // The cashier presses "Отложить и выйти" while the first parking is still unanswered. The page does not
+  // really exit: it only notes "left".
   await till.run(`void holdCurrentReceipt(); askBeforeLosingReceipt({ mayHold: true }, () => spied.push(['left']));
     void (window.leaving = exitConfirmHold())`);
   await till.pass(1000);
@@ -290,8 +290,8 @@ test('if the shop is silent, a receipt is parked on the till, and a late booking
   expect([await parkedOnTill(till), parkedAtShop(till)]).toEqual([['tombstone'], []]);
   arrive();
   await booked;
-  // The test checks only the number of rows, because another upload may already be taking the receipt off the
-  // list.
+  // The test checks only the number of receipts. Their state may already change, because another upload may
+  // be taking this receipt off the shop's list.
   expect(parkedAtShop(till)).toHaveLength(1);
   await expectEventually(() =>
     till.run(`flushPendingTombstones('timer')`).then(() => parkedOnTill(till)),
@@ -322,7 +322,7 @@ test('a parked receipt that comes back late is added to the goods that were scan
   await till.page.click('#pendingTab');
   await till.run(`void ${RESTORE_SCRIPT}`);
   await answers.arrived;
-  // Until then the cashier can't start to close the shift.
+  // Until the answer arrives, the cashier can't start to close the shift.
   await till.page.click('#shiftTab', { force: true });
   expect(await till.openWindows()).toEqual(['pendingModal']);
   await addMilk(till, 3);
@@ -351,7 +351,7 @@ test.each([
     till.shop.behave(list);
     await till.press('F5');
     expect(await till.said()).toContain('Чек восстанавливается — дождитесь ответа');
-    // With the 3 seconds above, the till has waited 8 seconds.
+    // With the 3 seconds above, the till has waited 8 seconds for the shop. Then it uses its own data.
     await till.pass(5000);
     await till.until('cart[0]?.quantity === 3', 0);
     await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
@@ -444,8 +444,8 @@ test('parked receipts that the shop does not have are uploaded by a timer, which
   await expectEventually(() => till.sent(PARK_PATH, 'POST')).toBe(1);
   await till.until(`performance.now() > 300_000`, 20_000);
   expect(till.sent(PARK_PATH, 'POST')).toBe(1);
-  // The state is read from the host, not from the list. With such large steps of time the list's request
-  // would time out before a busy shop could answer.
+  // Ask the host whether the receipt is uploaded. The page's list would ask the shop, and with such large
+  // steps of time this request could time out before a busy shop could answer.
   await till.until(
     'DesktopBridge.getPendingReceiptsOffline().then(({ receipts }) => receipts[0].synced)',
     10_000,

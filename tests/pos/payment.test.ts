@@ -100,7 +100,7 @@ test('in a mixed payment the till fills in the other part itself, and too much c
   await pressButton(till, 'БЕЗ СДАЧИ');
   expect(await splitState()).toEqual(['', '1500', 'Сумма введена полностью', true]);
 
-  // A field that was emptied counts as not typed.
+  // An erased field counts as not typed, so the till still fills in the other part.
   await pressButton(till, 'Смешанная');
   await till.type('5');
   await pressNumpadKey(till, 'Стереть');

@@ -46,8 +46,8 @@ test('a test print uses the settings in the window, but a receipt uses them only
   await till.page.selectOption('#printerSelect', { label: '<b>Этикетки' });
   expect(await till.text('printerHealthText')).toBe('Не напечатает: «<b>58»: нет бумаги');
   await till.page.getByRole('option', { name: '58 мм' }).click();
-  // The scan must not change the list, which has the focus. A browser jumps to the entry that begins with a
-  // typed digit.
+  // The list of paper widths has the focus. A browser would jump to "80 мм" when 8 is typed, but the scan
+  // must not change the width.
   await till.scan('8087');
   await till.page.fill('#printerLeftPadding', '5');
   expect(await till.text('printerLeftPaddingValue')).toBe('5 мм');

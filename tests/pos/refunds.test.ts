@@ -75,7 +75,8 @@ test('a partial refund of a mixed payment includes its fee, and is split between
   await till.page.locator('.refund-row').first().click();
   await till.page.locator('.refund-row').getByLabel('Меньше').click();
   await till.page.getByRole('button', { name: 'Брак товара' }).click();
-  // Two of three pieces that cost 1 340 ₸ are 893 ₸; 1 057 ₸ of 2 057 ₸ were paid by card.
+  // Two of three packs that cost 1 340 ₸ are 893 ₸, with the fee 982 ₸. Of the sale's 2 057 ₸, 1 057 ₸ were
+  // paid by card, so 505 ₸ go back to the card.
   expect(await visibleTexts(till, '.refund-sums .figure')).toEqual([
     'Обслуживание+89 ₸',
     'Наличными477 ₸',
@@ -141,7 +142,7 @@ test('the quantity keypad takes touches and typed digits but no scan, and a doub
   expect([await till.text('refundTotal'), await till.run('isProcessingRefund'), bookedRefunds(till)]).toEqual(
     ['168 ₸', false, []],
   );
-  // A later touch counts again.
+  // After a longer pause, a touch on the same button starts the refund.
   await till.pass(500);
   await submitRefund(till);
   expect(bookedRefunds(till)).toHaveLength(1);
@@ -314,7 +315,7 @@ test.each<[string, Fault, string, number, HistoryOptions?]>([
     till.shop.misbehave({ path: REFUND_PATH, fault, times: 1 });
     await till.page.click('#refundSubmitBtn');
     await expect.poll(() => till.sent(REFUND_PATH, 'POST')).toBe(1);
-    // A closed page gets no more answers.
+    // From now on the page gets no answers, as if it were already closed.
     await till.run('isOnline = false; window.fetch = () => new Promise(() => {}); 0');
     await till.page.reload();
     if (how.includes('next till')) {
@@ -551,7 +552,8 @@ test.each<[string, HistoryOptions, string | undefined, string]>([
   ],
 ])('a sale on debt %s', async (_, options, receipt, told) => {
   const till = await openFullRefund({ desktop: true, ...options }, receipt);
-  // Only the server knows how much of the debt is already paid.
+  // Only the server knows how much of the debt is already paid. For a sale that only the till has, the window
+  // does not show it.
   expect(await till.isShown('refundDebtInfo')).toBe(!receipt);
   if (!receipt) await till.run('_isLocalShiftMode = () => true; 0');
   await submitRefund(till);

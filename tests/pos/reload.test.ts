@@ -136,7 +136,8 @@ test('the reload button shows what is new on the server, and new feature switche
 
 test('while the host reports the same version, the page asks the server only once in ten minutes', async () => {
   await openTill();
-  // The page answers these requests itself, so that each answer arrives before its clock moves on.
+  // The page answers its own requests for the server's version, so that each answer arrives before the page's
+  // clock moves on.
   await till.run(`window.asked = 0; const real = fetch;
     window.fetch = async (path, ...rest) => path !== '${VERSIONS_PATH}' ? real(path, ...rest)
       : (asked++, { ok: true, status: 200, text: async () => '{"sig":"a"}' }); 0`);
@@ -153,8 +154,8 @@ test('while the host reports the same version, the page asks the server only onc
   expect(await requestsAfter(2, 'a')).toBe(1);
   // Now the host reports nothing. Its last report is valid for 100 seconds, then the page asks the server.
   expect(await requestsAfter(4)).toBe(2);
-  // If the host reports another version, the page asks at once, and again until the server's answer is the
-  // same.
+  // If the host reports another version, the page asks the server immediately. It asks again at each check,
+  // until the server reports the same version as the host.
   expect(await requestsAfter(2, 'b')).toBe(3);
   await till.run(`posApplyFlags({ pos_ver_relay: false })`);
   expect(await requestsAfter(2, 'a')).toBe(2);

@@ -588,7 +588,7 @@ test("during a sale the payment window can't be changed, and closing the shift o
   await answer();
   await expect.poll(() => till.hostCalls('forceSyncAll')).toHaveLength(1);
 
-  // A sale on debt begins without the payment window.
+  // A sale on debt begins without the payment window. The till opens this window until the sale has ended.
   const browser = await openTill('browser');
   const answerDebt = await holdSaleRequest(browser);
   await browser.spy('restoreAdminSessionAndRedirect');
@@ -662,7 +662,8 @@ test('after a restart the page finishes an unanswered sale with the same data, a
     NEXT_CUSTOMER,
   ]);
 
-  // On the online page another cashier is signed in now. The server would book the sale to that cashier.
+  // The till does not send the sale if it is offline, or if another cashier is signed in: the server would
+  // book the sale to that cashier. It stores the sale instead.
   const anotherCashier = { currentUser: { id: 8, username: 'daulet' } };
   for (const [edition, data] of [
     ['offline', {}],

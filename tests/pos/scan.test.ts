@@ -296,7 +296,7 @@ test('a scan into the payment window changes no amount and pays nothing', async 
   await till.type('123456', 10);
   expect(await till.value('receivedInput')).toBe('0');
 
-  // After a short code the scanner's Enter comes faster than any person could press it.
+  // After a short code the scanner's Enter comes faster than any person could press it, so it does not pay.
   await till.pass(800);
   await till.scan('12', 60);
   expect(await till.value('receivedInput')).toBe('0');

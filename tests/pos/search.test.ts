@@ -16,7 +16,7 @@ const nothingFound = { success: true, product: null };
 const SKIPPED_LABEL_NOTICE = 'Повтор этикетки пропущен — если пакета нет в чеке, отсканируйте его ещё раз';
 const serverWithProduct = (answer: ServerAnswer) => ({ [`/api/pos/product/${code}`]: answer });
 
-/** The local database answers only when the test says so: `answerLocal(row)`. */
+/** The local database answers only when the test says so: `answerLocal(product)`. */
 const slowDatabaseScript = `
   window.waiting = [];
   window.answerLocal = (product) => waiting.shift()({ success: true, product });
@@ -165,7 +165,7 @@ test.each([
     const till = await openOffline({ host: { getProductByBarcodeOffline: localAnswer } });
     const label = '2760357002507';
     for (let reading = 0; reading < readings; reading += 1) {
-      // Each code arrives in two ways. This alone needs no notice.
+      // Each label arrives twice within 10 ms. This repeat alone must not cause a notice.
       await till.run(`posDeliverScannedCode('${label}', 'serial')`);
       await till.pass(10);
       await till.run(`posDeliverScannedCode('${label}', 'serial')`);
@@ -426,8 +426,8 @@ test('a scan after typed text searches only the scanned code', async () => {
   await till.type(code.slice(0, 4), 5);
   await till.pass(1000);
   await till.scan(code.slice(4));
-  // The payment window has received the first digit of this code, and the page has moved it to the search
-  // field.
+  // As if the payment window had received the first digit of this code, and the page had moved it to the
+  // search field.
   await till.pass(1000);
   await till.run(`searchInput.value = '${code[0]}'`);
   await till.scan(code.slice(1));
@@ -520,8 +520,8 @@ test('typing shows the products that match, and a choice or Enter ends the searc
   await expect.poll(() => till.isShown('searchResults')).toBe(true);
   expect(await till.value('searchInput')).toBe('сок');
 
-  // On a slow connection nothing is visible yet. The cashier presses Enter again, or touches the place where
-  // the list was. So the list must be closed.
+  // Enter starts a slow lookup. It closes the list of found products immediately, so that an impatient touch
+  // there adds nothing. A second Enter only shows a notice.
   await till.run(`clearProductSearch(); cart = []; renderCart(); ${slowDatabaseScript}
     DesktopBridge.searchProductsOffline = async () => (${JSON.stringify({ success: true, products: [tea] })})`);
   await till.type('чай');
@@ -709,7 +709,7 @@ test('the price check shows the price, logs it and adds nothing to the receipt',
   await till.pass(200);
   expect(await till.openWindows()).toEqual([]);
   expect([await cartLines(till), await till.run('selectedIndex')]).toEqual([[['Сок', 1]], 0]);
-  // The answer comes after the cashier has ended the price check.
+  // The cashier ends the price check before the answer comes. The answer still only shows the price.
   await till.run(slowDatabaseScript);
   await till.scan(code);
   await till.run(`togglePriceCheckMode(); answerLocal(${JSON.stringify(tea)})`);

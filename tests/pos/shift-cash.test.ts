@@ -71,8 +71,8 @@ describe('cash in and out', () => {
         .all(amount)
         .map(({ comment }) => comment);
     /**
-     * Returns what the till says. If the till asks about an equal movement, the cashier counts the listed
-     * times and so knows whether this movement is already booked.
+     * Returns the till's notice, or "booked". If the till asks about equal movements, the cashier counts the
+     * times in the question. If there are `expectedCount` of them, this movement is already booked.
      */
     const submitCashOperation = async (amount: number, mode: string, expectedCount: number) => {
       if (!(await till.openWindows()).length) {
@@ -111,8 +111,8 @@ describe('cash in and out', () => {
     expect(await submitCashOperation(50, 'out', 1)).toMatch(/^Изъято 50 ₸/);
     expect(commentsOf(50)).toEqual(['Размен', 'Размен: (2)', 'Размен: (3)']);
 
-    // A bad connection loses the answer, and then the new list of movements. With the old list the till still
-    // finds the next free number for the comment.
+    // The answer is lost, and the new list of movements can't be loaded. The till takes the number for the
+    // comment from the old list, so it sends the same comment again, and the shop recognises the repeat.
     const loseAnswer = async (route: Route) => {
       await route.fetch();
       till.shop.misbehave({ path: '/api/shift/1', fault: 'html-502' });
@@ -210,8 +210,8 @@ describe('cash in and out', () => {
     }
     expect(cashOperations(till)).toHaveLength(2);
 
-    // The till had no list before this request. So the equal movement that the list shows now may be an older
-    // one, and the till must not report a new one.
+    // The till could not load the list of movements before this request. So the equal movement on the new
+    // list may be an older one, and the till must not report that it has booked a new one.
     await till.run('void openCashOpsModal()');
     await till.type('8');
     await till.page.click('#cashOpsSubmitBtn');

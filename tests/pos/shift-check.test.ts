@@ -39,7 +39,7 @@ describe('without a usable answer about the shift', () => {
     const why = how.status === 401 ? 'Сессия кассира истекла' : 'Нет связи с сервером';
     expect(await till.said()).toEqual([expect.stringContaining(why)]);
 
-    // Closing the shift needs the server. The till refuses it, and asks the server again.
+    // Only the server can close the shift, so the till refuses. It also asks whether the server is back.
     await till.run('showCloseShiftModal()');
     expect((await till.said()).at(-1)).toContain(how.status === 401 ? 'перезайдите' : 'закрыть смену можно');
     till.shop.behave();

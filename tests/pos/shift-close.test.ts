@@ -52,7 +52,7 @@ test('a shift ends with the salary, the counted banknotes, the sums, the printed
   await till.page.keyboard.press('Enter');
   await till.page.keyboard.type('2');
   expect(await till.text('billsGrandTotal')).toBe('10 000 ₸');
-  // No key of the keyboard closes the shift.
+  // Neither Enter nor Tab closes the shift.
   await till.page.keyboard.press('Tab');
   expect(await till.openWindows()).toEqual(['closeShiftModal']);
 
@@ -476,7 +476,7 @@ describe('the shop refuses to close the shift', () => {
 
   test('because of parked receipts: the till removes those that it has sold, and the cashier decides about the others', async () => {
     const till = await openCountedWizard();
-    // The till can't load the list, so only the refusal names these receipts.
+    // The till can't load the list of parked receipts, so only the refusal to close the shift names them.
     till.shop.misbehave({ path: '/api/pos/pending-receipts', fault: 'refuse' });
     await till.run(`hostAnswers.getPendingReceiptsOffline.receipts =
       [{ id: 51, server_id: 1, synced: 2 }, { id: 52, server_id: 77, synced: 2 }]`);

@@ -17,7 +17,7 @@ async function openTill(options?: ShiftTillOptions): Promise<ShiftTill> {
 
 async function pressButtons(till: ShiftTill, ...names: (string | RegExp)[]): Promise<void> {
   for (const name of names) {
-    // The key tells the till that these quick touches are not one double touch.
+    // Two touches with a key between them are no double touch.
     await till.press('Shift');
     await till.page.locator('.modal-overlay.show').last().getByRole('button', { name }).first().click();
   }
@@ -108,7 +108,7 @@ test("a draft opens with all its goods and is saved under its own number, but a 
   expect((await till.cashier.delete(`${SUPPLY_API}/1`)).status).toBe(409);
 
   await pressButtons(till, '№2');
-  // Product 40 does not come from this supplier, but the draft contains it.
+  // Product 40 does not come from this supplier. It is shown because the draft contains it.
   await till.page.locator('#csrProductsGrid .goods-tile.active').nth(1).click();
   expect(await till.text('csrCrumbDate')).toBe('08.03.2020');
   await pressButtons(till, 'Закрыть');

@@ -1,6 +1,6 @@
 /**
- * A Halyk terminal answers only once, when the customer has finished. If this answer is lost, the till finds
- * out the result.
+ * A Halyk terminal answers only once, when the customer has finished. If this answer is lost, the till asks
+ * the terminal about its last operation, and if necessary also the cashier.
  */
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { TerminalFault } from '../../practice-shop/counter/terminals/terminal-port.ts';

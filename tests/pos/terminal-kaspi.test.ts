@@ -166,7 +166,8 @@ describe('goods that are scanned while a card is awaited', () => {
       expect([code, (await till.toasts()).includes(INCOMPLETE_NOTICE)]).toEqual([code, isPaid]);
       await till.run(`endToasts('paid')`);
     }
-    // The customer takes a long time to pay, and each refusal is shown for a minute.
+    // The notice lasts a minute. Each refused scan must start this minute anew, because the customer may take
+    // a long time to pay.
     for (const pause of [0, 50_000]) {
       await till.pass(pause);
       await scanByCable(till, MILK_BARCODE);
@@ -211,7 +212,8 @@ test('after a declined card the payment can be repeated at once, or made without
   await till.pass(450);
   await till.page.mouse.down();
   await till.page.mouse.up();
-  // The customer's card can also be declined when the cashier takes the payment without the till.
+  // "Отмена" leads back to the choice before this question, because the card can be declined again when the
+  // customer pays without the till.
   await till.choose('Отмена');
   await till.choose('Без терминала');
   await till.choose('Да, оплатил');
@@ -284,7 +286,7 @@ test('if a cancelled payment is paid, and then the other terminal as well, the t
   await till.idle();
   await till.pay('halyk');
   await expect.poll(() => till.halyk.asked, { timeout: 10_000 }).toContain('purchase');
-  // The first terminal still shows the sum.
+  // The first terminal still shows the sum, so the customer could pay twice.
   expect((await till.toasts()).join()).toContain('Отмените оплату и на терминале');
   till.kaspi.act('qr');
   await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
@@ -292,7 +294,7 @@ test('if a cancelled payment is paid, and then the other terminal as well, the t
   await till.choose('Понятно');
   await till.until('cart.length === 0');
   expect((await till.toasts()).join()).toContain('заплатил дважды. Верните ему 5 000 ₸');
-  // This must not affect the next customer.
+  // The double payment must not affect the next customer.
   await till.pass(2000);
   await till.ring();
   await till.pay('cash');

@@ -22,7 +22,10 @@ async function openTill(options?: ShiftTillOptions) {
   return till;
 }
 
-/** Pays 2 000 ₸ to the second bank. The cashier has to type this sum on that bank's terminal. */
+/**
+ * A payment through two banks, with 2 000 ₸ to the second one. The cashier has to type this sum on the second
+ * bank's terminal.
+ */
 const twoBanksScript = `selectPaymentMethod('mixed'); selectPaymentInput('mixedCash');
   for (const key of '2000') paymentNumpadPress(key);
   toggleLeftBankDropdown(); bankDropdownLeft.querySelectorAll('button')[2].click()`;
@@ -151,8 +154,8 @@ describe('a charge whose sale is refused', () => {
     for (const _tap of [1, 2]) {
       await payAndWait(till, by);
       expect((await till.said()).at(-1)).toContain(UNRECORDED_CHARGE_NOTICE);
-      // The cashier has already chosen this terminal. This advice would only make the cashier press again and
-      // charge twice.
+      // The cashier has already chosen this terminal. The advice to go back to it would only make the cashier
+      // press again and charge twice.
       if (by === 'kaspi') expect((await till.said()).at(-1)).not.toContain('вернитесь к оплате картой');
       expect([movedAmounts(till), await till.run('cart.length')]).toEqual([[5000], 1]);
     }
@@ -174,7 +177,7 @@ describe('a charge whose sale is refused', () => {
     await till.ring();
     await till.run('holdCurrentReceipt()');
     expect(await till.run('cart.length')).toBe(0);
-    // This may still be the customer who was charged.
+    // This may still be the customer who was charged, so the notice about the charge must appear.
     await till.ring();
     await payAndWait(till, 'cash');
     expect((await till.said()).at(-1)).toContain(UNRECORDED_CHARGE_NOTICE);
@@ -184,7 +187,8 @@ describe('a charge whose sale is refused', () => {
     const till = await chargeRefusedSale();
     await payAndWait(till, 'cash');
     expect((await till.said()).at(-1)).toContain('верните ему 5 000 ₸ на терминале');
-    // A parked receipt would come back as a new one, and would be charged again.
+    // The till warns before it parks this receipt. A parked receipt comes back as a new one, and would be
+    // charged again.
     await till.run('closePaymentModal(); holdCurrentReceipt()');
     expect((await till.said()).at(-1)).toContain('Чтобы отложить чек, нажмите ещё раз');
     await till.pay('kaspi');
@@ -357,7 +361,7 @@ test('if the office has closed the shift, the till opens the next one, and witho
   closeShift();
   await till.refund(1);
   await till.hear('Возврат #1');
-  // Otherwise the history would open the refunded sale by itself.
+  // After a refund the page opens the refunded sale in the history by itself. The reload prevents this.
   await till.reload();
   closeShift();
   await till.refund(3);
@@ -410,7 +414,7 @@ describe('on a local shift', () => {
     'a sale paid %s is charged first, and then stored on the till with the charge',
     async (_, choice, charges, record) => {
       const till = await openOnLocalShift();
-      // A proxy between the till and the shop refuses this request.
+      // A proxy between the till and the shop refuses the check of the goods before the payment.
       await till.page.route('**/precheck', (route) =>
         route.fulfill({ status: 403, body: '<h1>Forbidden</h1>' }),
       );
@@ -811,7 +815,7 @@ describe('an earlier payment or refund with another sum', () => {
   const countTerminalRequests = ({ kaspi, halyk }: TerminalTill) =>
     [...kaspi.asked, ...halyk.asked].filter((what) => /payment|purchase|refund/.test(what)).length;
 
-  /** From now on the terminal still moves money, but can't tell the result. */
+  /** Makes a sale by card. After it, the terminal still moves money, but can't tell the result. */
   async function sellAtForgetfulTerminal(bank: Bank) {
     const till = await openTill();
     await till.ring();

@@ -80,7 +80,7 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
     handlers,
     shown,
     idle,
-    /** Puts milk at 500 ₸ on the receipt. */
+    /** Puts milk on the receipt, at 500 ₸ a pack. */
     ring: (quantity = 10) =>
       till.run(`closePaymentModal(); addToCart({ ...${JSON.stringify(milk)}, _fixed_qty: ${quantity} })`),
     /** Deletes all lines of the receipt. */
@@ -140,7 +140,7 @@ export async function openTerminalTill(tills: ShiftTills, options: ShiftTillOpti
         .click();
     },
 
-    /** All notes about terminal operations that the host or the browser keeps for the next page. */
+    /** The notes about terminal operations that the host or the browser keeps for the next page. */
     async notes(): Promise<object[]> {
       const names = JSON.stringify(['open', 'unclaimed', 'charges', 'refunds']);
       return till.run(`Promise.all(${names}.map(async (name) => window.DesktopBridge

@@ -20,7 +20,10 @@ export type ServerAnswer = { status?: number; body?: unknown } | 'away';
 export interface TillOptions {
   /** The host's answers, by the method's place on the bridge. "fails" makes the call throw. */
   host?: Record<string, unknown>;
-  /** Methods that this host does not have. */
+  /**
+   * The host's answers, by the method's path on the bridge, for example `print.getConfig`. "fails" makes the
+   * call throw.
+   */
   without?: string[];
   /** The server's answers, by path. All other paths answer 404. */
   server?: Record<string, ServerAnswer | ((body: unknown) => ServerAnswer)>;
@@ -77,8 +80,8 @@ export class Till {
   }
 
   /**
-   * Replaces these functions of the page by ones that only note their calls. Of calls with a key event they
-   * note only Enter. `spied` returns the notes.
+   * Replaces these functions of the page by ones that only note their calls. If a function is called for key
+   * events, only Enter is noted. `spied` returns the notes.
    */
   spy(...names: string[]): Promise<unknown> {
     return this.run(`for (const name of ${JSON.stringify(names)}) {

@@ -36,7 +36,7 @@ async function openTill(edition: Edition, options: TillOptions = {}): Promise<vo
 }
 
 async function pressButton(name: string): Promise<void> {
-  // The key tells the till that the touches before and after it are not one double touch.
+  // Two touches with a key between them are no double touch.
   await till.press('Shift');
   await till.page.locator('#updateModal').getByRole('button', { name }).click();
 }

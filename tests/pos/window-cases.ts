@@ -88,8 +88,8 @@ export const windowCases: WindowCase[] = [
   { id: 'closeShiftModal', step: 'sum', open: countStepScript, typedInto: '#closingCashInput', scan: 'ignored' },
   { id: 'closeShiftModal', step: 'notes', open: countNotesScript, typedInto: '#bill_20000', scan: 'ignored' },
   { id: 'closeShiftModal', step: 'confirmation', open: confirmStepScript, typedInto: 'nowhere', scan: 'ignored' },
-  // Scripts create the next three windows when they need them. The rows above and the old shift in the test's
-  // data have already created the first two.
+  // Scripts create the next three windows only when they are needed. Closing the shift, in the rows above,
+  // has created the first. The old shift in the test's data has created the second.
   { id: 'shiftPrepOverlay', mayCoverWeight: true },
   { id: 'staleShiftModal', mayCoverWeight: true },
   { id: 'sessionInvalidModal', open: 'showSessionInvalidModal()', mayCoverWeight: true },

@@ -24,7 +24,7 @@ const tills = useTills();
 let till: Till;
 let keyboard: CDPSession;
 
-/** Without a pause all keys are sent at once, because waiting after each key would make the test slow. */
+/** Without a pause all keys are sent together, because waiting after each key would make the test slow. */
 async function typeKeys(keys: Iterable<string>, layout: string, pause = 0): Promise<void> {
   const sent: Promise<unknown>[] = [];
   for (const own of keys) {
@@ -64,7 +64,8 @@ async function checkWindow(row: WindowCase, layout: string): Promise<void> {
   const isTabFree = await till.run(`document.elementFromPoint(30, 20).matches('#salesTab')`);
   expect(isTabFree).toBe(row.leavesTabsFree ?? false);
 
-  // After the first wrong key comes a pause. In this time the page could move the cursor to the search.
+  // The pause after the first wrong key gives the page time to move the cursor to the search. The digits must
+  // still arrive in the right place.
   await typeKeys(HAND_KEYS.slice(0, 1), layout, 400);
   await typeKeys(HAND_KEYS.slice(1), layout, 120);
   await till.pass(500);

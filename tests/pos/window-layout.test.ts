@@ -62,7 +62,7 @@ test.each(['program', 'browser'])(
       desktop: edition === 'program',
       settings: { service_fee_enabled: true, pos_allow_price_edit: true, pos_allow_discount: true },
       sold: salesToMake,
-      // Sales that the till has stored without the server. One of them was partly refunded.
+      // Sales that the till has stored without the server. One of them gets a partial refund below.
       local: [1, 2, 3].map((id) => localSale(id, { total: 123_456 * id, discount_amount: 10 })),
       async before({ db }, cashier) {
         db.exec(`UPDATE products SET price = 123456 WHERE id = 3;
