@@ -8,7 +8,7 @@ import { createShopTime } from './link/shop-time.ts';
 import { createTelemetry } from './link/telemetry.ts';
 import { createLocalData } from './local-data/local-data.ts';
 import { createHttp } from './server/http.ts';
-import { concealSavedSession } from './session/saved-session.ts';
+import { withEncryptedSession } from './session/saved-session.ts';
 import { createSession } from './session/session.ts';
 import { createDatabase } from './store/proxy.ts';
 import { createSync } from './sync/sync.ts';
@@ -39,7 +39,7 @@ export function buildHost({ version, userDataPath, config, protection }: HostOpt
     },
   } as Partial<Host> as Host;
 
-  host.database = concealSavedSession(createDatabase({ userDataPath, config }), protection);
+  host.database = withEncryptedSession(createDatabase({ userDataPath, config }), protection);
   host.telemetry = createTelemetry(host);
   host.http = createHttp(host);
   host.time = createShopTime(host);

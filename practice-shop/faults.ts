@@ -46,7 +46,7 @@ const immediateAnswers: Partial<Record<Fault, (misbehaviour: Misbehaviour, url: 
 };
 
 /** Keeps the faults that were ordered, and chooses the fault for a request. */
-export function createFaults() {
+export function createFaultPlan() {
   let plannedFaults: Misbehaviour[] = [];
 
   return {
@@ -56,7 +56,7 @@ export function createFaults() {
     behave(path?: string) {
       plannedFaults = path ? plannedFaults.filter((misbehaviour) => misbehaviour.path !== path) : [];
     },
-    nextFault(path: string): Misbehaviour | null {
+    takeNextFault(path: string): Misbehaviour | null {
       const misbehaviour = plannedFaults.find(({ path: at }) =>
         at.endsWith('*') ? path.startsWith(at.slice(0, -1)) : at === path,
       );

@@ -60,7 +60,7 @@ export function bundleItems(db: DatabaseSync, bundleIds?: number[]): BundleItem[
   const rows = db
     .prepare(
       `SELECT bundle_id, product_id, products.name, quantity, is_bonus FROM bundle_items
-       JOIN products ON products.id = product_id ${whereIn('bundle_id', bundleIds)} ORDER BY bundle_items.rowid`,
+       JOIN products ON products.id = product_id ${whereInSql('bundle_id', bundleIds)} ORDER BY bundle_items.rowid`,
     )
     .all() as unknown as BundleItem[];
   return rows.map((row) => ({ ...row, is_bonus: Boolean(row.is_bonus) }));
@@ -68,7 +68,7 @@ export function bundleItems(db: DatabaseSync, bundleIds?: number[]): BundleItem[
 
 export function bundleChoices(db: DatabaseSync, bundleIds?: number[]): BundleChoice[] {
   const rows = db
-    .prepare(`SELECT * FROM bundle_choices ${whereIn('bundle_id', bundleIds)} ORDER BY id`)
+    .prepare(`SELECT * FROM bundle_choices ${whereInSql('bundle_id', bundleIds)} ORDER BY id`)
     .all();
   return rows.map((row) => ({
     ...row,
@@ -78,7 +78,7 @@ export function bundleChoices(db: DatabaseSync, bundleIds?: number[]): BundleCho
   }));
 }
 
-function whereIn(column: string, ids?: number[]): string {
+function whereInSql(column: string, ids?: number[]): string {
   return ids ? `WHERE ${column} IN (${ids.map(Number).join(', ')})` : '';
 }
 

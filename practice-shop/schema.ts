@@ -109,7 +109,7 @@ CREATE TABLE shifts (
 CREATE UNIQUE INDEX one_open_shift_a_cashier ON shifts (cashier_id) WHERE closed_at IS NULL;
 CREATE UNIQUE INDEX one_open_shift_a_register ON shifts (register_id) WHERE closed_at IS NULL;
 
-/* "operation_id" has no "#ofd" at its end here. "local_number" is the receipt number that a till gave. */
+/* "operation_id" is stored without "#ofd" at its end. "local_number" is the receipt number from the till. */
 CREATE TABLE sales (
   id INTEGER PRIMARY KEY, operation_id TEXT NOT NULL UNIQUE, receipt_number TEXT NOT NULL UNIQUE,
   local_number TEXT, came_by TEXT NOT NULL CHECK (came_by IN ('online', 'upload')),
@@ -171,7 +171,7 @@ CREATE TABLE held_receipts (
 CREATE TABLE delivery_customers (
   id INTEGER PRIMARY KEY, name TEXT NOT NULL, phone TEXT NOT NULL, address TEXT NOT NULL
 ) STRICT;
-/* A new order lowers the stock at once. An order with a sale is paid. */
+/* A new order immediately lowers the stock. An order with a sale is paid. */
 CREATE TABLE delivery_orders (
   id INTEGER PRIMARY KEY, client_token TEXT UNIQUE, created_at TEXT NOT NULL,
   status TEXT NOT NULL DEFAULT 'new' CHECK (status IN ('new', 'preparing', 'shipped', 'delivered', 'cancelled')),
@@ -186,7 +186,7 @@ CREATE TABLE supplier_goods (
   supplier_id INTEGER NOT NULL REFERENCES suppliers,
   product_id INTEGER NOT NULL REFERENCES products ON DELETE CASCADE, purchase_price REAL NOT NULL
 ) STRICT;
-/* The id is the request's number and is never reused. "has_payments": the administrator works on it. */
+/* The id is the request's number and is never reused. Cashiers can't change requests with "has_payments". */
 CREATE TABLE supply_requests (
   id INTEGER PRIMARY KEY AUTOINCREMENT, cashier_id INTEGER NOT NULL REFERENCES people,
   supplier_id INTEGER NOT NULL REFERENCES suppliers, date TEXT NOT NULL, has_payments INTEGER NOT NULL DEFAULT 0

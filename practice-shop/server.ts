@@ -5,8 +5,8 @@ import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import { BUILT_IN_PAGES } from '../app/shell/page-files.ts';
 import { controlRoutes } from './control-routes.ts';
-import { pairingCode } from './endpoints/pairing.ts';
-import { answerWrongly, createFaults, type Misbehaviour } from './faults.ts';
+import { findOrCreatePairingCode } from './endpoints/pairing.ts';
+import { answerWrongly, createFaultPlan, type Misbehaviour } from './faults.ts';
 import { Answer, createRouter, jsonAnswer, Refusal, type Routes, readJsonBody } from './http.ts';
 import { jsonDigest } from './reports.ts';
 import { findRoute } from './routes.ts';
@@ -69,10 +69,10 @@ export interface Shop {
 export class OtherVersionError extends Error {}
 
 export async function createShop(options: ShopOptions = {}): Promise<Shop> {
-  const db = openShopData(options.dataPath ?? ':memory:', options.products ?? 0);
+  const db = openOrCreateShopData(options.dataPath ?? ':memory:', options.products ?? 0);
   if (options.settings) saveSettings(db, options.settings);
   const pages = BUILT_IN_PAGES;
-  const faults = createFaults();
+  const faults = createFaultPlan();
   const requests: RequestLogEntry[] = [];
 
   const shopControls = {
@@ -110,7 +110,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
     response.on('finish', () => {
       entry.status = response.statusCode;
     });
-    const fault = faults.nextFault(path);
+    const fault = faults.takeNextFault(path);
     if (fault) return answerWrongly(fault, url, response, handlerFor(findRoute));
     await sendAnswer(response, await handlerFor(findRoute)());
   }
@@ -143,7 +143,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
     pages,
     requests,
     settings: () => readSettings(db),
-    pairingCode: (registerId = 1) => pairingCode(db, registerId),
+    pairingCode: (registerId = 1) => findOrCreatePairingCode(db, registerId),
     unplug,
     plugIn: () => listen(port),
     add: (routes, end) => void addedPages.push({ find: createRouter(routes), end }),
@@ -155,7 +155,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
   };
 }
 
-function openShopData(path: string, products: number): DatabaseSync {
+function openOrCreateShopData(path: string, products: number): DatabaseSync {
   const db = new DatabaseSync(path, { timeout: 5000 });
   db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
   const version = Number.parseInt(jsonDigest([schema, triggers]).slice(0, 7), 16);

@@ -55,7 +55,7 @@ export function openShift(
  * because the money is in that drawer, or else the cashier's shift. If neither exists, the day began offline,
  * and the shift is opened now.
  */
-export function shiftForUpload(
+export function findOrOpenShift(
   db: DatabaseSync,
   { cashier, register, at }: { cashier: number; register: number; at: string },
 ): Shift {

@@ -75,7 +75,7 @@ export function missingWords(paper: Picture, words: string[], letters: Map<strin
   let lastRow = 0;
 
   /** A word has the space of one letter free on both sides. So a part of a longer word does not count. */
-  function stylesOfWord(word: string) {
+  function wordInEachStyle(word: string) {
     return LETTER_STYLES.map(({ size }, look) => ({
       wide: (word.length + 2) * LETTER_CELL.width * size,
       high: LETTER_CELL.height * size,
@@ -85,7 +85,7 @@ export function missingWords(paper: Picture, words: string[], letters: Map<strin
     }));
   }
 
-  function isWordAt({ wide, high, ink }: ReturnType<typeof stylesOfWord>[number], from: number): boolean {
+  function isWordAt({ wide, high, ink }: ReturnType<typeof wordInEachStyle>[number], from: number): boolean {
     if (!ink.every((at) => dots[from + at])) return false;
     let black = 0;
     for (let y = 0; y < high; y++) for (let x = 0; x < wide; x++) black += dots[from + y * width + x]!;
@@ -93,7 +93,7 @@ export function missingWords(paper: Picture, words: string[], letters: Map<strin
   }
 
   function findAndEraseWord(word: string): boolean {
-    const looks = stylesOfWord(word);
+    const looks = wordInEachStyle(word);
     // Begin a little above the last word. On one line, a large sum and small words have the same baseline,
     // but not the same top.
     for (let top = Math.max(0, lastRow - LETTER_CELL.height); top < height; top++) {

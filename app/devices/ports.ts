@@ -70,9 +70,9 @@ async function openWatchedPort(
   let isInUse = true;
   // If the cable is pulled out during a read, Linux returns empty reads without end and never closes the
   // port. So check the port every second.
-  const checkCable = () => port.drain((gone) => gone && void closePort(port));
+  const closePortIfUnplugged = () => port.drain((gone) => gone && void closePort(port));
   const cableTimer =
-    process.platform === 'linux' ? setInterval(checkCable, CABLE_CHECK_MS).unref() : undefined;
+    process.platform === 'linux' ? setInterval(closePortIfUnplugged, CABLE_CHECK_MS).unref() : undefined;
   // Read even if the device never sends, because only a read notices that the cable is gone.
   port.on('data', (chunk: Buffer) => isInUse && data?.(chunk));
   port.once('close', () => {

@@ -49,18 +49,18 @@ async function applyConnectAnswer(
 ): Promise<void> {
   const { pos_sig, loyalty, pos_block_sale_without_stock: blockSale } = answer;
 
-  await runStep('applyConnParams:', () => applyConnParams(conn, answer.conn));
-  await runStep('applySyncParams:', () => host.sync.applySyncParams(answer.sync));
-  await runStep('pos-ver:', () => {
+  await runOrLogError('applyConnParams:', () => applyConnParams(conn, answer.conn));
+  await runOrLogError('applySyncParams:', () => host.sync.applySyncParams(answer.sync));
+  await runOrLogError('pos-ver:', () => {
     if (typeof pos_sig !== 'string' || pos_sig.length < 1 || pos_sig.length > 64) return;
     host.window.push('pos-ver', { sig: pos_sig });
   });
   if (answer.store_id) host.session.enterStore(answer.store_id);
-  await runStep('Ошибка обновления config из сервера:', () => updateConfig(host, config, answer));
-  await runStep('Ошибка сохранения loyalty из /connect:', async () => {
+  await runOrLogError('Ошибка обновления config из сервера:', () => updateConfig(host, config, answer));
+  await runOrLogError('Ошибка сохранения loyalty из /connect:', async () => {
     if (typeof loyalty === 'object' && loyalty !== null) await host.database.setLoyaltySettings(loyalty);
   });
-  await runStep('Не удалось сохранить pos_block_sale_without_stock из /connect:', async () => {
+  await runOrLogError('Не удалось сохранить pos_block_sale_without_stock из /connect:', async () => {
     if (blockSale === undefined) return;
     const { transitionToTrue } = await host.database.setPosBlockSaleWithoutStock(Boolean(blockSale));
     if (!transitionToTrue) return;
@@ -70,7 +70,7 @@ async function applyConnectAnswer(
   });
 }
 
-async function runStep(failure: string, work: () => void | Promise<void>): Promise<void> {
+async function runOrLogError(failure: string, work: () => void | Promise<void>): Promise<void> {
   try {
     await work();
   } catch (error) {

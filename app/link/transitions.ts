@@ -31,7 +31,7 @@ export function createProbeHandler(
   return async function connAfterProbe({ ok, transition }) {
     try {
       if (ok) reportRepairedDatabase();
-      if (!state.isOnline) handleEarlyUpload(ok);
+      if (!state.isOnline) startOrAbortEarlyUpload(ok);
       if (transition === 'offline') goOffline();
       if (transition === 'online' && !(await goOnline())) return;
       await offerOnlinePage();
@@ -55,7 +55,7 @@ export function createProbeHandler(
     host.database.getAndClearRecovery().catch(() => {});
   }
 
-  function handleEarlyUpload(ok: boolean): void {
+  function startOrAbortEarlyUpload(ok: boolean): void {
     if (ok && conn.params.upload_on_first_ok) {
       void earlyUpload.connEarlyUpload();
     } else if (!ok && earlyUpload.isBusy()) {

@@ -21,7 +21,7 @@ const READER_SCRIPT = `const { getCACertificates } = require('node:tls');
 let readingRoots: Promise<void> | undefined;
 let areRootsRead = false;
 
-async function readSystemRoots(): Promise<void> {
+async function trustSystemRoots(): Promise<void> {
   const [system] = await once(new Worker(READER_SCRIPT, { eval: true }), 'message');
   tls.setDefaultCACertificates([...new Set([...tls.getCACertificates('default'), ...system])]);
 }
@@ -39,7 +39,7 @@ export async function retryWithSystemRoots<Answer>(ask: () => Promise<Answer>): 
   } catch (error) {
     if (hadSystemRoots || !UNKNOWN_ISSUER_CODES.includes((error as NodeJS.ErrnoException).code ?? ''))
       throw error;
-    readingRoots ??= readSystemRoots().catch((reason) =>
+    readingRoots ??= trustSystemRoots().catch((reason) =>
       console.error('Хранилище сертификатов системы:', reason),
     );
     await readingRoots;

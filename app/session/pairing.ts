@@ -57,7 +57,7 @@ export function pairingHandlers(host: PairingHost, forgetCashier: () => void): R
       if (isSaved) updateSignedInCashier(host.state, { currentStoreId: null });
       if (isOtherShop && isSaved) {
         forgetCashier();
-        await openShopDatabase(host);
+        await switchShopDatabase(host);
       }
       return toSaveAnswer(isSaved);
     },
@@ -82,7 +82,7 @@ export function pairingHandlers(host: PairingHost, forgetCashier: () => void): R
 }
 
 /** Opens the database of the new shop, and forgets what is in memory of the old shop. */
-async function openShopDatabase({ state, config, uploads, database }: PairingHost): Promise<void> {
+async function switchShopDatabase({ state, config, uploads, database }: PairingHost): Promise<void> {
   state.lastSyncTime = null;
   config.setSelectedCashier(null);
   uploads.forgetRejections();

@@ -18,7 +18,7 @@ export function createReturnToOnline(
     if (!config.server_url || !config.shop_code || !config.token) return false;
 
     const login = await recovery.trySilentLogin({
-      signIn: (cashierId, pin) => session.askToSignIn(cashierId, pin, true),
+      signIn: (cashierId, pin) => session.requestSignIn(cashierId, pin, true),
       now,
     });
     if (!login.attempted) return false;
@@ -38,24 +38,24 @@ export function createReturnToOnline(
 
   /** Opens the server's POS page. The offline page calls this when nobody is using the till. */
   function returnToOnlinePage(): IpcResult {
-    const failWith = (error: string): IpcResult => ({ success: false, error });
+    const failedAnswer = (error: string): IpcResult => ({ success: false, error });
     const { isOnline, forceOffline, sessionId } = host.state;
-    if (forceOffline || !isOnline || !sessionId) return failWith('Нет сети или серверной сессии');
+    if (forceOffline || !isOnline || !sessionId) return failedAnswer('Нет сети или серверной сессии');
     try {
       const window = host.window.current();
-      if (!window || window.isDestroyed()) return failWith('Нет окна');
-      if (!host.window.isOnPosOfflinePage()) return failWith('Касса уже не на оффлайн-странице');
+      if (!window || window.isDestroyed()) return failedAnswer('Нет окна');
+      if (!host.window.isOnPosOfflinePage()) return failedAnswer('Касса уже не на оффлайн-странице');
       if (!session.isOfSelectedCashier()) {
         session.forgetSession();
-        return failWith('Сессия принадлежит другому кассиру');
+        return failedAnswer('Сессия принадлежит другому кассиру');
       }
-      if (!host.config.load().server_url) return failWith('Не настроен адрес сервера');
+      if (!host.config.load().server_url) return failedAnswer('Не настроен адрес сервера');
       recovery.markSwitchAttempt(steadyNow());
       console.log('[online-recovery] Переключаем кассу в онлайн-режим');
       host.window.showServerPos(sessionId);
       return { success: true };
     } catch (error) {
-      return failWith(errorText(error));
+      return failedAnswer(errorText(error));
     }
   }
 

@@ -5,7 +5,7 @@ import type { LocalDatabase } from '../store/database.ts';
  * Returns the same database, but with an encrypted session id on the disk. Anybody who can read this id could
  * sell in the cashier's name. A session id that can't be decrypted here counts as missing.
  */
-export function concealSavedSession(database: LocalDatabase, protection: Protection): LocalDatabase {
+export function withEncryptedSession(database: LocalDatabase, protection: Protection): LocalDatabase {
   return Object.assign(Object.create(database), {
     async saveSession(session) {
       return database.saveSession({ ...session, session_id: protection.conceal(session.session_id) });

@@ -110,7 +110,7 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
   }
 
   /** `silent`: the till signs the cashier in by itself after an outage. */
-  function askToSignIn(cashierId: number, pin: string, silent?: true): Promise<ServerAnswer> {
+  function requestSignIn(cashierId: number, pin: string, silent?: true): Promise<ServerAnswer> {
     const body = {
       cashier_id: cashierId,
       pin,
@@ -121,7 +121,7 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
   }
 
   return {
-    askToSignIn,
+    requestSignIn,
     adoptSession,
     forgetSession,
     endSession,

@@ -46,7 +46,7 @@ async function requestSignOut(serverUrl: string, sessionId: string): Promise<voi
   const url = new URL(`${serverUrl}/api/cashier-app/auth-redirect?${query}`);
   let request: OutgoingRequest | null = { url, method: 'GET', headers: {} };
   for (let requestCount = 0; request && requestCount < MAX_REQUESTS; requestCount++) {
-    const { statusCode = 0, headers } = checkResponse(await sendRequest(request, { signal }));
+    const { statusCode = 0, headers } = closeAndCheckResponse(await sendRequest(request, { signal }));
     const cookie = headers['set-cookie']?.map((line) => line.split(';')[0]).join('; ');
     if (cookie) {
       const signOut = {
@@ -54,14 +54,14 @@ async function requestSignOut(serverUrl: string, sessionId: string): Promise<voi
         method: 'POST',
         headers: { cookie },
       };
-      checkResponse(await sendWithRedirects(signOut, { signal }));
+      closeAndCheckResponse(await sendWithRedirects(signOut, { signal }));
       return;
     }
     request = redirectedRequest(request, statusCode, headers.location);
   }
 }
 
-function checkResponse(response: IncomingMessage): IncomingMessage {
+function closeAndCheckResponse(response: IncomingMessage): IncomingMessage {
   response.destroy();
   if (response.statusCode! >= 500) throw new Error(`HTTP ${response.statusCode}`);
   return response;

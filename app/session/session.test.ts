@@ -63,8 +63,10 @@ test('a refused PIN changes nothing, and a session that can not be saved is stil
   expect((await till.ask('get-last-online-cashier')).cashier_id).toBeNull();
   expect(await session.attemptSilentRelogin()).toBe(false);
 
-  const saveSession = async () => ({ success: false, error: 'диск полон' });
-  till.host.database = { saveSession } as Partial<typeof till.host.database> as typeof till.host.database;
+  const failToSaveSession = async () => ({ success: false, error: 'диск полон' });
+  till.host.database = { saveSession: failToSaveSession } as Partial<
+    typeof till.host.database
+  > as typeof till.host.database;
   till.server.mockReturnValue(answerSignedIn('s-2'));
   expect(await till.ask('login', 7, '1234')).toMatchObject({ success: true });
   expect(till.host.state.sessionId).toBe('s-2');

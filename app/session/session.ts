@@ -67,7 +67,7 @@ export function createSession(
       const signOutsBefore = signOutCount;
       const { server_url } = host.config.load();
       try {
-        const answer = await session.askToSignIn(cashierId, pin);
+        const answer = await session.requestSignIn(cashierId, pin);
         if (!isSuccess(answer)) return answer as IpcResult;
         if (signOutCount !== signOutsBefore) {
           if (answer.session_id) void session.endServerSession(answer.session_id, server_url);

@@ -40,7 +40,7 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
     // If the page's own parts are complete, it may still be waiting for a script of another site. So the load
     // fails only if the cashier can't work with the page.
     silenceTimer = setTimeout(
-      () => (missingParts.size > 0 ? failLoad('TimedOut') : checkPage()),
+      () => (missingParts.size > 0 ? failLoad('TimedOut') : reportPageIfBroken()),
       SILENCE_MS,
     ).unref();
   }
@@ -58,7 +58,7 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
     reportFailedLoad({ url, code, text });
   }
 
-  async function checkPage(): Promise<void> {
+  async function reportPageIfBroken(): Promise<void> {
     const checkedId = loaderId;
     // A page that can't be asked is being replaced by another one. That is no failure.
     const alive = await isAlive().catch(() => true);
@@ -70,7 +70,7 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
 
   function checkPageSoon(): void {
     clearTimeout(checkTimer);
-    if (isUnchecked) checkTimer = setTimeout(checkPage, PAGE_START_MS).unref();
+    if (isUnchecked) checkTimer = setTimeout(reportPageIfBroken, PAGE_START_MS).unref();
   }
 
   tools.on('Page.frameNavigated', sessionId, ({ frame }) => {
@@ -114,7 +114,7 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
   tools.on('Page.loadEventFired', sessionId, () => {
     if (!isLoading) return;
     endLoad();
-    void checkPage();
+    void reportPageIfBroken();
   });
 
   return {

@@ -47,7 +47,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
    */
   function closeBrowser(): Promise<void> {
     startedWindow?.browser.tools.send('Browser.close').catch(() => {});
-    browserClosed ??= waitForBrowserEnd(startedWindow?.browser.process, CLOSE_BROWSER_MS);
+    browserClosed ??= killBrowserAfter(startedWindow?.browser.process, CLOSE_BROWSER_MS);
     return browserClosed;
   }
 
@@ -95,7 +95,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
         try {
           return await connectWindow(browser, options);
         } catch (error) {
-          await waitForBrowserEnd(browser.process, 1000);
+          await killBrowserAfter(browser.process, 1000);
           // While an old browser still uses the profile, a new one ends immediately and opens no window.
           const isFree = !isProfileInUse(profile);
           if ((isFree && wasFree) || Date.now() > giveUpAt) {
@@ -127,7 +127,7 @@ export async function openShell(userDataPath: string): Promise<Shell | null> {
 }
 
 /** Gives the browser some time to end by itself, then kills it. */
-async function waitForBrowserEnd(browser: ChildProcess | undefined, ms: number): Promise<void> {
+async function killBrowserAfter(browser: ChildProcess | undefined, ms: number): Promise<void> {
   if (browser?.exitCode !== null || browser.signalCode) return;
   await Promise.race([once(browser, 'exit').catch(() => {}), pause(ms)]);
   browser.kill();

@@ -10,7 +10,10 @@ import { connectWindow } from './window.ts';
  * Tells the cashier that another copy of the till is running, but hangs. The message has a browser of its
  * own, because the till's browser still belongs to that copy. Returns a function that closes the message.
  */
-export async function showHangMessage(userDataPath: string, endHolder: () => void): Promise<() => void> {
+export async function showHangMessage(
+  userDataPath: string,
+  killHangingCopy: () => void,
+): Promise<() => void> {
   const profile = join(userDataPath, 'browser-notice');
   // A cashier may start the till again and again while it hangs. One of these copies
   // shows the message, all others end.
@@ -34,7 +37,7 @@ export async function showHangMessage(userDataPath: string, endHolder: () => voi
     bridgeScript: bridgeScript(['restart-app', 'exit-app']),
     isWorkingPageScript: 'false',
     async answer(name) {
-      if (name === 'restart-app' && isNeeded) endHolder();
+      if (name === 'restart-app' && isNeeded) killHangingCopy();
       else exitThisCopy();
     },
   });

@@ -21,8 +21,8 @@ export function watchInactiveWindow(
     blurred = { at: Date.now(), cause: printing ? 'print' : minimized ? 'minimize' : null };
   }
 
-  function reportLostFocus(): void {
-    if (!getLiveWindow()?.isMinimized()) reportRestoredWindow('focus');
+  function handleRegainedFocus(): void {
+    if (!getLiveWindow()?.isMinimized()) handleRestoredWindow('focus');
     if (!blurred) return;
     const { at, cause } = blurred;
     blurred = null;
@@ -65,7 +65,7 @@ export function watchInactiveWindow(
     return { success: true };
   }
 
-  function reportRestoredWindow(via: 'enter-full-screen' | 'restore' | 'focus'): void {
+  function handleRestoredWindow(via: 'enter-full-screen' | 'restore' | 'focus'): void {
     if (!minimized) return;
     const { at, fromFullScreen } = minimized;
     minimized = null;
@@ -90,9 +90,9 @@ export function watchInactiveWindow(
   return {
     isMinimizedByCashier: () => minimized !== null,
     watch(window: ShellWindow): void {
-      window.on('enter-full-screen', () => reportRestoredWindow('enter-full-screen'));
-      window.on('restore', () => reportRestoredWindow('restore'));
-      window.on('focus', reportLostFocus);
+      window.on('enter-full-screen', () => handleRestoredWindow('enter-full-screen'));
+      window.on('restore', () => handleRestoredWindow('restore'));
+      window.on('focus', handleRegainedFocus);
       window.on('blur', noteLostFocus);
     },
   };

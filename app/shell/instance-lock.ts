@@ -42,7 +42,7 @@ export async function takeInstanceLock(
   try {
     for (let tries = 0; tries < MAX_TRIES; tries++) {
       if (await takeLock(userDataPath, onSecondCopy)) return true;
-      if (await isOtherCopyAnswering(userDataPath)) return false;
+      if (await notifyOtherCopy(userDataPath)) return false;
       await pause(100);
     }
     return false;
@@ -52,7 +52,7 @@ export async function takeInstanceLock(
 }
 
 /** True if the other copy answers, false if the connection ends without an answer. */
-function isOtherCopyAnswering(key: string): Promise<boolean> {
+function notifyOtherCopy(key: string): Promise<boolean> {
   return new Promise((resolve) => {
     connect(lockAddress(key))
       .on('data', () => resolve(true))

@@ -50,8 +50,8 @@ export function createMainWindow(
       host.shell.quit();
     });
     for (const part of [router, fullScreen, inactiveWindow]) part.watch(newWindow);
-    newWindow.on('load-finished', preparePage);
-    preparePage();
+    newWindow.on('load-finished', focusLoadedPage);
+    focusLoadedPage();
   }
 
   /** A cashier who starts the program a second time is looking for this window. */
@@ -66,7 +66,7 @@ export function createMainWindow(
    * A barcode scanner types into the window that has the focus. So the main window gets
    * the focus after every page load.
    */
-  function preparePage(): void {
+  function focusLoadedPage(): void {
     const window = getLiveWindow();
     window?.push('fullscreen-changed', window.isFullScreen());
     setTimeout(() => host.focus.refocusMainWindow(), 50);

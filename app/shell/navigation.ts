@@ -67,7 +67,7 @@ export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: Naviga
     }, SILENCE_MS).unref();
   }
 
-  function isCancelled(url: string): boolean {
+  function letHostCancel(url: string): boolean {
     let cancelled = false;
     emit('navigate', {
       url,
@@ -83,7 +83,7 @@ export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: Naviga
     if (hidden) expectedQuery = null;
     const isSameLoad = currentLoad !== null && currentLoad.id === networkId;
     const fromHost = hidden && !isSameLoad;
-    if ((!fromHost && isCancelled(request.url)) || !mayOpen(request.url)) {
+    if ((!fromHost && letHostCancel(request.url)) || !mayOpen(request.url)) {
       if (isSameLoad) endLoad();
       // The status "no content" keeps the current page on the screen.
       void tryCommand('Fetch.fulfillRequest', { requestId, responseCode: 204 });

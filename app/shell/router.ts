@@ -45,7 +45,7 @@ export function createRouter(
   }
 
   /** Cashiers sign in and out on the till's own pages. The server's pages for that never open here. */
-  function checkNavigation(navigation: Navigation): void {
+  function redirectForbiddenNavigation(navigation: Navigation): void {
     console.log('Will navigate to:', navigation.url.split('?')[0]);
     if ((isServerPosPage(navigation.url) || isOfflinePosPage(navigation.url)) && !host.session.maySell()) {
       navigation.cancel();
@@ -77,7 +77,7 @@ export function createRouter(
   return {
     showServerPos,
     watch(window: ShellWindow): void {
-      window.on('navigate', checkNavigation);
+      window.on('navigate', redirectForbiddenNavigation);
       window.on('load-failed', handleFailedLoad);
     },
   };

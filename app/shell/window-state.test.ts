@@ -16,6 +16,6 @@ test('a restored window can be minimised again, even if its page did not notice 
   expect(windowState).toBe('minimized');
 
   windowState = 'normal';
-  await state.readState();
+  await state.refreshState();
   await expect.poll(() => windowState).toBe('fullscreen');
 });

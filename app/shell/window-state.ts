@@ -41,9 +41,9 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
   }
 
   /** Reads the state again, for example after the page has noticed a change of size, focus or visibility. */
-  async function readState(): Promise<void> {
+  async function refreshState(): Promise<void> {
     const answer = await readWindow().catch(() => null);
-    if (answer?.bounds.windowState) noteState(answer.bounds.windowState);
+    if (answer?.bounds.windowState) handleNewState(answer.bounds.windowState);
   }
 
   /**
@@ -56,7 +56,7 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
     await setBounds({ width: Math.max(width, SMALLEST.width), height: Math.max(height, SMALLEST.height) });
   }
 
-  function noteState(newState: State): void {
+  function handleNewState(newState: State): void {
     const oldState = state;
     if (newState === oldState) return;
     state = newState;
@@ -87,7 +87,7 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
         if (tries === 3) throw error;
       });
       for (let looks = 0; looks < 10 && state !== next; looks++) {
-        await readState();
+        await refreshState();
         if (state !== next) await pause(25);
       }
     }
@@ -95,9 +95,9 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
 
   return {
     isInState: (one: State) => state === one,
-    readState,
+    refreshState,
     resized(): void {
-      void readState();
+      void refreshState();
       clearTimeout(resizeTimer);
       resizeTimer = setTimeout(() => enforceSmallestSize().catch(() => {}), DRAG_PAUSE_MS).unref();
     },
@@ -121,7 +121,7 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
       isChangingState = true;
       try {
         // Read the state again, because the window may have been restored without its page noticing.
-        await readState();
+        await refreshState();
         backToFullScreen ||= state === 'fullscreen';
         // The browser can't minimise a full-screen window, so the window becomes a normal one first.
         if (state === 'fullscreen') await setState('normal');

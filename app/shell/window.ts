@@ -60,7 +60,7 @@ export async function connectWindow(browser: Browser, options: WindowOptions): P
     else if (focused !== (event === 'focus')) {
       focused = event === 'focus';
       emit(event);
-      void state.readState();
+      void state.refreshState();
     }
   }
 
@@ -106,7 +106,7 @@ export async function connectWindow(browser: Browser, options: WindowOptions): P
   ]);
   // The first page may still be loading. Then it reports its focus and its size later.
   focused = (await link.runInPage('document.hasFocus()').catch(() => false)) === true;
-  await state.readState();
+  await state.refreshState();
   if (options.windowSize) await centreWindow(options.windowSize).catch(() => {});
 
   async function centreWindow(size: { width: number; height: number }): Promise<void> {

@@ -1,5 +1,5 @@
 import { inTransaction, runSql, type Store, selectAll, selectOne } from './store.ts';
-import { readUnsentRows } from './unreadable-records.ts';
+import { setAsideUnreadableRows } from './unreadable-records.ts';
 
 export type OutboxKind = 'refund' | 'debt_payment' | 'cancelled_item' | 'price_check' | 'admin_authorization';
 
@@ -32,7 +32,7 @@ export function addToOutbox(db: Store, kind: OutboxKind, record: object, key: st
  */
 export function unsentRecords<Item>(db: Store, kind: OutboxKind): UnsentRecord<Item>[] {
   const sql = 'SELECT id, key, record FROM outbox WHERE kind = ? AND synced = 0 ORDER BY id';
-  return readUnsentRows<Item, OutboxRow>(db, 'outbox', selectAll<OutboxRow>(db, sql, kind)).map(
+  return setAsideUnreadableRows<Item, OutboxRow>(db, 'outbox', selectAll<OutboxRow>(db, sql, kind)).map(
     ({ id, key, record }) => ({ ...record, local_id: key ?? id }) as UnsentRecord<Item>,
   );
 }

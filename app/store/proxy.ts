@@ -76,7 +76,7 @@ export function createDatabase({ userDataPath, config, log = console }: Database
     });
     started.ready.then(
       () => log.log('[db-proxy] db-worker готов, БД инициализирована'),
-      () => {}, // `waitForThread` reports this error.
+      () => {}, // `getOrStartThread` reports this error.
     );
     return started;
   }
@@ -117,7 +117,7 @@ export function createDatabase({ userDataPath, config, log = console }: Database
   }
 
   /** Returns null if the thread could not start. The database then runs in direct mode. */
-  async function waitForThread(): Promise<DatabaseThread | null> {
+  async function getOrStartThread(): Promise<DatabaseThread | null> {
     thread ??= startThread();
     const wanted = thread;
     try {
@@ -131,7 +131,7 @@ export function createDatabase({ userDataPath, config, log = console }: Database
 
   async function callOperation(name: string, args: unknown[]): Promise<unknown> {
     if (chooseMode() === 'worker') {
-      const ready = await waitForThread();
+      const ready = await getOrStartThread();
       if (ready) return ready.call(name, args);
     }
     directDatabase ??= openDirectDatabase(null);

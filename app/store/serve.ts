@@ -28,7 +28,7 @@ export function serveDatabase(file: string) {
    * If the file could not be opened at the start, tries again, because the cause, such as a full disk, may be
    * gone.
    */
-  function requireOpenStore(): Store {
+  function getOrOpenStore(): Store {
     if (db) return db;
     try {
       if (!isClosed) db = openStore(file);
@@ -44,7 +44,7 @@ export function serveDatabase(file: string) {
     call(name: string, args: unknown[]): unknown {
       if (Object.hasOwn(ownMethods, name)) return ownMethods[name]!();
       if (!Object.hasOwn(operations, name)) throw new Error(`Неизвестный метод БД: ${name}`);
-      return (operations[name as keyof typeof operations] as Operation)(requireOpenStore(), ...args);
+      return (operations[name as keyof typeof operations] as Operation)(getOrOpenStore(), ...args);
     },
   };
 }

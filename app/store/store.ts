@@ -134,7 +134,7 @@ export function tryInSavepoint(db: Store, work: () => void): string | null {
     if (!db.sql.isTransaction) throw error;
     runSql(db, 'ROLLBACK TO attempt');
     runSql(db, 'RELEASE attempt');
-    return failureText(db, error);
+    return describeAndNoteFailure(db, error);
   }
 }
 
@@ -142,7 +142,7 @@ export function tryInSavepoint(db: Store, work: () => void): string | null {
  * The error text for an operation that returns its failure instead of throwing it. Also remembers whether the
  * database is damaged.
  */
-export function failureText(db: Store, error: unknown): string {
+export function describeAndNoteFailure(db: Store, error: unknown): string {
   db.isDamaged ||= isDamageError(error);
   return errorText(error);
 }

@@ -15,7 +15,7 @@ export type SetAsideRows = Partial<Record<'sales' | 'outbox', number[]>>;
  * Reads the unsent rows. An unreadable record can never be sent, so it is taken out of the upload queue.
  * Otherwise it would stop all records after it, and the shift could not close.
  */
-export function readUnsentRows<Item, Row extends { id: number; record: string }>(
+export function setAsideUnreadableRows<Item, Row extends { id: number; record: string }>(
   db: Store,
   table: keyof SetAsideRows,
   rows: Row[],

@@ -69,19 +69,19 @@ test('no update is offered without a digest, without a later version or by an un
 });
 
 test('two requests share one download, and a complete file is not downloaded again', async () => {
-  const { download, downloads, path, pushed, ask } = await setUpInstaller();
+  const { download, downloadRequests, path, pushed, ask } = await setUpInstaller();
   const done = { success: true, path };
   expect(await Promise.all([download(), download()])).toEqual([done, done]);
   expect(pushed('download-progress').at(-1)).toBe(100);
   expect(await download()).toEqual({ ...done, reused: true });
   expect(await ask['check-for-updates']()).toMatchObject({ alreadyDownloaded: true, installerPath: path });
-  expect(downloads()).toHaveLength(1);
+  expect(downloadRequests()).toHaveLength(1);
 });
 
 test.each([false, true])(
   'a download that breaks anywhere can be completed; the server ignores ranges: %s',
   async (ignoresRange) => {
-    const { channel, download, downloads, path, partial } = await setUpInstaller();
+    const { channel, download, downloadRequests, path, partial } = await setUpInstaller();
     const anywhere = Array.from({ length: 6 }, () => Math.floor(Math.random() * content.length));
     for (const cutAt of [0, 1, 65_536, content.length - 1, ...anywhere]) {
       channel.line = { cutAt };
@@ -92,7 +92,7 @@ test.each([false, true])(
       const kept = readFileSync(partial).length;
       channel.line = { ignoresRange };
       expect(await download()).toEqual({ success: true, path });
-      expect(downloads().at(-1)!.range).toBe(kept ? `bytes=${kept}-` : undefined);
+      expect(downloadRequests().at(-1)!.range).toBe(kept ? `bytes=${kept}-` : undefined);
       expect(readFileSync(path).equals(content)).toBe(true);
       rmSync(path);
     }
@@ -120,10 +120,10 @@ test.each([
 ])(
   'a file that an earlier run has left is used or replaced: it is %s',
   async (_, left, success, requests) => {
-    const { download, downloads, partial, folder } = await setUpInstaller();
+    const { download, downloadRequests, partial, folder } = await setUpInstaller();
     writeFileSync(partial, left);
     expect((await download()).success).toBe(success);
-    expect(downloads()).toHaveLength(requests);
+    expect(downloadRequests()).toHaveLength(requests);
     expect(readdirSync(folder)).toEqual(success ? [NAME] : []);
   },
 );
@@ -143,7 +143,7 @@ test.each([
 });
 
 test('three redirects are followed, and a file name that is taken costs no second download', async () => {
-  const { channel, download, downloads, path } = await setUpInstaller();
+  const { channel, download, downloadRequests, path } = await setUpInstaller();
   channel.offer('c', content);
   for (const [from, location] of Object.entries({ [NAME]: 'a', a: 'b', b: 'c' })) {
     channel.files.set(from, { status: 302, location });
@@ -152,7 +152,7 @@ test('three redirects are followed, and a file name that is taken costs no secon
   expect((await download()).error).toMatch(/^Не удалось сохранить установщик/);
   rmSync(path, { recursive: true });
   expect(await download()).toMatchObject({ success: true, reused: true });
-  expect(downloads()).toHaveLength(4);
+  expect(downloadRequests()).toHaveLength(4);
 });
 
 test('a download ends if no data comes for a minute, and keeps what has arrived', async () => {
@@ -175,11 +175,11 @@ test('a download that is longer than it should be is stopped before it fills the
 });
 
 test("a page can't choose which file is downloaded or opened", async () => {
-  const { ask, build, channel, download, downloads, folder, path, open } = await setUpInstaller();
+  const { ask, build, channel, download, downloadRequests, folder, path, open } = await setUpInstaller();
   const other = channel.offer('Torvel-other.exe', Buffer.from('evil'));
   expect((await ask['download-update'](other.url, other.size, other.sha256)).error).toBe(NO_UPDATE_INFO);
   expect((await ask['download-update'](build.url, other.size, other.sha256)).error).toBe(NO_UPDATE_INFO);
-  expect(downloads()).toEqual([]);
+  expect(downloadRequests()).toEqual([]);
 
   await download();
   writeFileSync(join(folder, 'calc.exe'), content);

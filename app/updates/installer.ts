@@ -89,7 +89,7 @@ export function installerHandlers(
    * Checks the file again before it is opened. Any program may write into the downloads
    * folder, and the file may be days old.
    */
-  async function runInstaller(path: string): Promise<IpcResult> {
+  async function runInstallerAndQuit(path: string): Promise<IpcResult> {
     if (!offeredBuild || path !== installerPath(offeredBuild) || !(await isDownloaded(offeredBuild))) {
       return { success: false, error: 'Установщик не найден или повреждён. Скачайте обновление заново.' };
     }
@@ -105,7 +105,7 @@ export function installerHandlers(
 
     async 'run-installer'(path) {
       // After a success `opening` keeps its value, so that nobody opens a second installer.
-      opening ??= runInstaller(path);
+      opening ??= runInstallerAndQuit(path);
       const result = await opening;
       if (!result.success) opening = null;
       return result;

@@ -61,7 +61,7 @@ test.each([
 });
 
 test('only pages that were offered are installed, and two requests install them once', async () => {
-  const { ask, release, userDataPath, downloads, pushed, channel } = await setUpPages();
+  const { ask, release, userDataPath, downloadRequests, pushed, channel } = await setUpPages();
   writeFileSync(join(userDataPath, 'renderer-override', 'setup.html'), 'old');
   const start = { 'loading.html': SCRIPT_TAG, 'loading.js': 'with (window) start();' };
   release('3.1.4-r121', zip({ ...pagesOfVersion('3.1.4-r121'), ...start }));
@@ -70,7 +70,7 @@ test('only pages that were offered are installed, and two requests install them 
   expect(await download(`${channel.base}/other.zip`)).toEqual({ success: false, error: NO_UPDATE_INFO });
   expect(await Promise.all([download(url), download(url)])).toEqual([{ success: true }, { success: true }]);
 
-  expect(downloads()).toHaveLength(2);
+  expect(downloadRequests()).toHaveLength(2);
   expect(pushed('renderer-download-progress').at(-1)).toBe(100);
   expect(findInstalledVersions(userDataPath)).toBe('3.1.4-r121');
   expect(readdirSync(userDataPath)).toEqual(TIDY_FOLDER);

@@ -30,7 +30,7 @@ export function pageHandlers(
    */
   let runningInstall: Promise<IpcResult> | null = null;
 
-  async function checkForPages(): Promise<RendererUpdateCheck> {
+  async function checkForPageUpdate(): Promise<RendererUpdateCheck> {
     const manifest = await fetchUpdateManifest(host.http, bases, 'renderer-latest.json');
     if (!manifest) return { hasUpdate: false };
     const bundle = { ...normalizeBuild(manifest), version: manifest.version };
@@ -101,7 +101,7 @@ export function pageHandlers(
   }
 
   return {
-    'check-renderer-update': checkForPages,
+    'check-renderer-update': checkForPageUpdate,
     'download-renderer-update'(url, version) {
       if (runningInstall) return runningInstall;
       if (!offeredBundle || url !== offeredBundle.url || version !== offeredBundle.version) {

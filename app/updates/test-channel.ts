@@ -19,6 +19,6 @@ export async function setUpChannel() {
     rmSync(folder, { recursive: true, force: true });
   });
   const publish = (name: string, manifest: object) => channel.files.set(name, JSON.stringify(manifest));
-  const downloads = () => channel.requests.filter(({ name }) => !name.endsWith('.json'));
-  return { ...createTestHost(), channel, folder, publish, downloads };
+  const downloadRequests = () => channel.requests.filter(({ name }) => !name.endsWith('.json'));
+  return { ...createTestHost(), channel, folder, publish, downloadRequests };
 }

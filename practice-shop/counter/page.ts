@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { pairingCode } from '../endpoints/pairing.ts';
+import { findOrCreatePairingCode } from '../endpoints/pairing.ts';
 import { type Call, escapeHtml, htmlAnswer, type Routes, refuse } from '../http.ts';
 import { people } from '../seed.ts';
 import type { Device } from './device.ts';
@@ -16,7 +16,7 @@ function firstSaleGuide({ db }: Call): string {
     .map(({ name, pin }) => `<p>${escapeHtml(name)} <b class="code">${escapeHtml(pin)}</b></p>`);
   return `<h1>Первый чек</h1>
 <ol>
-<li>На кассе нажмите «Подключить по коду» и введите <b class="code">${pairingCode(db, 1)}</b></li>
+<li>На кассе нажмите «Подключить по коду» и введите <b class="code">${findOrCreatePairingCode(db, 1)}</b></li>
 <li>Выберите кассира и введите его PIN${pins.join('')}</li>
 <li>Найдите «айран», нажмите «ОПЛАТА» и примите деньги. Чек выйдет из принтера.</li>
 <li>Или выберите «Безналичная» и нажмите «ОПЛАТА»: сумма появится на терминале, нажмите там «Картой».</li>
@@ -24,7 +24,7 @@ function firstSaleGuide({ db }: Call): string {
 }
 
 function counterPage(devices: Record<string, Device>, call: Call): string {
-  const devicesAt = (place: Device['place']) =>
+  const devicesMarkup = (place: Device['place']) =>
     Object.entries(devices)
       .filter(([, device]) => device.place === place)
       .map(([name, device]) => `<section data-device="${name}">${device.view()}</section>`)
@@ -43,9 +43,9 @@ function counterPage(devices: Record<string, Device>, call: Call): string {
 <body>
 <main>
 <div class="guide">${firstSaleGuide(call)}</div>
-<div class="at-hands">${devicesAt('hands')}</div>
-<div class="at-display">${devicesAt('display')}</div>
-<div class="at-tape">${devicesAt('tape')}</div>
+<div class="at-hands">${devicesMarkup('hands')}</div>
+<div class="at-display">${devicesMarkup('display')}</div>
+<div class="at-tape">${devicesMarkup('tape')}</div>
 </main>
 <script type="module">${readCounterFile('page-script.js')}</script>
 </body>

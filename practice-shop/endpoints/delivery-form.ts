@@ -58,7 +58,7 @@ function recordOrder(call: CashierCall): DeliveryOrder {
     .run(
       ...textFields.map((name) => trimmedText(body[name])),
       trimmedText(body.client_token) || null,
-      customerForOrder(call),
+      findOrSaveRecipient(call),
       JSON.stringify(items),
       cost,
       roundToHundredths(items.reduce((sum, item) => sum + item.total, cost)),
@@ -71,7 +71,7 @@ function recordOrder(call: CashierCall): DeliveryOrder {
  * Returns the id of the recipient in the address book, or null. With `save_customer` the recipient is
  * saved there.
  */
-function customerForOrder({ db, body }: CashierCall): number | null {
+function findOrSaveRecipient({ db, body }: CashierCall): number | null {
   const [name, phone, address] = [body.recipient_name, body.recipient_phone, body.delivery_address].map(
     trimmedText,
   );

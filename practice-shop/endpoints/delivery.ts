@@ -35,7 +35,7 @@ function changeStatus(
   return { ...order, status: to };
 }
 
-function deliverOrder(call: CashierCall): object {
+function payOrDeliverOrder(call: CashierCall): object {
   if (call.body.payment_method) return payOrder(call);
   if (!changeStatus(call, ['shipped'], 'delivered').sale_id) refuse(409, 'Заказ ещё не оплачен');
   return { success: true };
@@ -115,6 +115,6 @@ export const deliveryRoutes: Routes = routesForCashiers({
     success: true,
     print_data: orderForTill(call.db, call.settings, changeStatus(call, ['preparing'], 'shipped')),
   }),
-  'POST /api/pos/delivery/:id/deliver': idempotent(deliverOrder),
+  'POST /api/pos/delivery/:id/deliver': idempotent(payOrDeliverOrder),
   'POST /api/pos/delivery/:id/cancel': cancelOrder,
 });

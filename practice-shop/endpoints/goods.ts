@@ -37,7 +37,7 @@ function productsWithWords(db: DatabaseSync, words: string[]): Product[] {
 }
 
 /** An unknown code becomes a new product. Its price must still be set. */
-function quickAddProduct({ db, settings, params }: CashierCall): object {
+function findOrAddProduct({ db, settings, params }: CashierCall): object {
   const barcode = params.barcode!;
   const known = findProductByCode(db, barcode);
   if (known) return known;
@@ -109,7 +109,7 @@ export const goodsRoutes: Routes = routesForCashiers({
   'GET /api/pos/product/:barcode': ({ db, params }): Product | object =>
     findProductByCode(db, params.barcode!) ?? productNotFound(),
   'GET /api/pos/search': searchProducts,
-  'POST /api/pos/quick-add/:barcode': quickAddProduct,
+  'POST /api/pos/quick-add/:barcode': findOrAddProduct,
   'POST /api/pos/update-price/:id': updatePrice,
   'POST /api/pos/products-by-ids': ({ db, body }) => ({
     success: true,

@@ -10,7 +10,7 @@ import { shopDateTime, shopDay, shopTime } from '../shop-time.ts';
 type Row = Record<string, unknown>;
 
 /** With a `date`, the rows of that day from all registers. Otherwise the rows of the cashier's open shift. */
-function rowsInScope({ db, settings, session, query }: CashierCall, select: string): Row[] {
+function rowsOfDayOrShift({ db, settings, session, query }: CashierCall, select: string): Row[] {
   const day = query.get('date');
   if (!day) {
     const shift = findOpenShift(db, { cashier: session.cashier_id });
@@ -53,7 +53,7 @@ function saleMatcher({ db }: CashierCall, text: string): (sale: Row) => boolean 
 function listHistory(call: CashierCall): object {
   const { settings, query } = call;
   const text = query.get('q')?.trim();
-  const allSales = rowsInScope(
+  const allSales = rowsOfDayOrShift(
     call,
     `SELECT sales.id, receipt_number, local_number, created_at, people.name AS cashier_name, total,
        discount_amount, service_fee_amount, payment_method, fiscal_number, operation_id,
@@ -63,7 +63,7 @@ function listHistory(call: CashierCall): object {
   const sales = text ? allSales.filter(saleMatcher(call, text)) : allSales;
   const repayments = text
     ? []
-    : rowsInScope(
+    : rowsOfDayOrShift(
         call,
         `SELECT 'debt_payment' AS type, debt_payments.id, created_at, amount AS total, payment_method,
            customers.name AS customer_name, cancels IS NOT NULL AS is_cancel, replaces IS NOT NULL AS is_fix,
@@ -134,7 +134,7 @@ function refundFields({ db, settings }: CashierCall, sale: SaleDetails): object 
   };
 }
 
-function fiscaliseSaleLater({ db, settings, params }: CashierCall): object {
+function fiscaliseBookedSale({ db, settings, params }: CashierCall): object {
   const sale = readSaleDetails(db, params.id);
   if (sale.payment_method === 'debt') refuse(400, 'Продажа в долг не фискализируется');
   const { fiscal_number, fiscal, fiscal_error } = fiscaliseSale(db, settings, sale, true) as {
@@ -212,6 +212,6 @@ function showRepayment(call: CashierCall): object {
 export const historyRoutes: Routes = routesForCashiers({
   'GET /api/pos/history': listHistory,
   'GET /api/pos/sale/:id': showSale,
-  'POST /api/pos/sale/:id/fiscalize': fiscaliseSaleLater,
+  'POST /api/pos/sale/:id/fiscalize': fiscaliseBookedSale,
   'GET /api/pos/debt-payment/:id': showRepayment,
 });

@@ -6,7 +6,7 @@ import { pageVersions } from '../page-versions.ts';
 import { readSettings } from '../settings.ts';
 
 /** The code that pairs a till with this register. When a code was used, the register gets a new one. */
-export function pairingCode(db: DatabaseSync, registerId: number): string {
+export function findOrCreatePairingCode(db: DatabaseSync, registerId: number): string {
   const selectUnusedCode = db.prepare(
     'SELECT code FROM pairing_codes WHERE register_id = ? AND used_at IS NULL',
   );
@@ -18,7 +18,7 @@ export function pairingCode(db: DatabaseSync, registerId: number): string {
     newCode,
     registerId,
   );
-  return pairingCode(db, registerId);
+  return findOrCreatePairingCode(db, registerId);
 }
 
 /**
@@ -80,7 +80,7 @@ const probeSettings = [
   'sync',
 ] as const;
 
-function answerProbe({ db, body, pages }: Call): object {
+function recordAndAnswerProbe({ db, body, pages }: Call): object {
   const settings = readSettings(db);
   checkShopToken(settings, body.shop_code, body.token);
   if (body.cash_register_id) {
@@ -102,7 +102,7 @@ function answerProbe({ db, body, pages }: Call): object {
 
 export const pairingRoutes: Routes = {
   'POST /api/cashier-app/pair': pairTill,
-  'POST /api/cashier-app/connect': answerProbe,
+  'POST /api/cashier-app/connect': recordAndAnswerProbe,
   ...routesForTills({
     'GET /api/cashier-app/cash-registers': ({ db }) => ({
       success: true,

@@ -31,12 +31,12 @@ function shiftForPage(db: DatabaseSync, shift: Shift): object {
 
 function currentShift(call: CashierCall): object {
   const shift = shiftAtThisRegister(call);
-  if (!shift) return { success: true, shift: null, ...recentClose(call) };
+  if (!shift) return { success: true, shift: null, ...recentShiftClosing(call) };
   return { success: true, shift: shiftForPage(call.db, shift) };
 }
 
 /** If the cashier closed a shift here in the last 3 hours, the till asks before it opens the next one. */
-function recentClose({ db, settings, session }: CashierCall): object {
+function recentShiftClosing({ db, settings, session }: CashierCall): object {
   const closedAt = db
     .prepare('SELECT max(closed_at) AS at FROM shifts WHERE cashier_id = ? AND register_id = ?')
     .get(session.cashier_id, session.register_id)?.at as string | null;

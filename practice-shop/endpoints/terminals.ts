@@ -38,7 +38,7 @@ const kaspiFailure = ({ error, message, errorText }: KaspiAnswer) => ({
   error: error ?? message ?? errorText ?? 'Неожиданный ответ терминала',
 });
 
-async function testTerminal({ db, params }: CashierCall): Promise<object> {
+async function testTerminalAndSaveId({ db, params }: CashierCall): Promise<object> {
   const deviceInfo = await sendToKaspi(db, params.id, '/v2/deviceinfo');
   if (!deviceInfo.terminalId) return kaspiFailure(deviceInfo);
   saveRegistration(db, Number(params.id), deviceInfo);
@@ -76,7 +76,7 @@ export const terminalRoutes: Routes = routesForCashiers({
     saveRegistration(db, findTerminal(db, params.id).id, body);
     return { success: true };
   },
-  'POST /api/terminals/:id/test': testTerminal,
+  'POST /api/terminals/:id/test': testTerminalAndSaveId,
   'POST /api/terminals/:id/register': registerTerminal,
   'POST /api/terminals/:id/payment': idempotent(({ db, params, body: { amount } }: CashierCall) =>
     sendToKaspi(db, params.id, '/v2/payment', { amount }),

@@ -10,7 +10,7 @@ import { storeReports } from '../reports.ts';
 import { readSaleDetails } from '../sale-details.ts';
 import { bookSale, changeDebt, findSale, type SaleLoyalty, splitPayment } from '../sales.ts';
 import type { Settings } from '../settings.ts';
-import { findOpenShift, shiftForUpload } from '../shifts.ts';
+import { findOpenShift, findOrOpenShift } from '../shifts.ts';
 import { runInTransaction } from '../transaction.ts';
 
 interface UploadedRow {
@@ -57,7 +57,7 @@ function bookUploadedSale(db: DatabaseSync, settings: Settings, sale: UnsyncedSa
   if (!sale.operation_id || !sale.items?.length) refuse(400, 'Чек без товаров или без номера операции');
   if (!rowExists(db, 'people', sale.cashier_id)) refuse(404, 'Кассир не найден');
   if (sale.register_id && !rowExists(db, 'registers', sale.register_id)) refuse(404, 'Касса не найдена');
-  const shift = shiftForUpload(db, {
+  const shift = findOrOpenShift(db, {
     cashier: sale.cashier_id,
     register: sale.register_id,
     at: sale.created_at,
@@ -111,7 +111,7 @@ function bookUploadedRefund(db: DatabaseSync, refund: RefundRecord): number {
   const created_at = String(refund.created_at);
   const shift =
     findOpenShift(db, { cashier }, created_at) ??
-    shiftForUpload(db, { cashier, register: sale.register_id, at: created_at });
+    findOrOpenShift(db, { cashier, register: sale.register_id, at: created_at });
   const total = Number(refund.total);
   return bookRefund(db, sale, {
     local_id: refund.local_id,

@@ -38,14 +38,14 @@ function colourAttribute(
   thing: keyof typeof productOutlines,
   ...values: (keyof typeof paintColours)[]
 ): ArticleAttribute {
-  const photo = (paint: string) =>
+  const photoUrl = (paint: string) =>
     `data:image/svg+xml,${encodeURIComponent(
       `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48"><path d="${productOutlines[thing]}" fill="${paint}" stroke="#55566a" stroke-width=".6"/></svg>`,
     )}`;
   return {
     name: 'Цвет',
     values,
-    photos: Object.fromEntries(values.map((value) => [value, photo(paintColours[value])])),
+    photos: Object.fromEntries(values.map((value) => [value, photoUrl(paintColours[value])])),
   };
 }
 

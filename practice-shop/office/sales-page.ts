@@ -11,7 +11,13 @@ import {
   searchBar,
 } from './list-markup.ts';
 import { officePage } from './office-page.ts';
-import { PAYMENT_NAMES, RECEIPT_WINDOW, type SalesFilter, salesTable, salesTotal } from './sales-table.ts';
+import {
+  PAYMENT_NAMES,
+  RECEIPT_WINDOW,
+  type SalesFilter,
+  salesCountAndTotals,
+  salesTable,
+} from './sales-table.ts';
 import { unfiscalizedSalesSql } from './states.ts';
 
 function readSalesFilter(query: URLSearchParams, settings: Settings): SalesFilter {
@@ -38,7 +44,7 @@ export function salesPage(call: Call): object {
   const { db, query } = call;
   const settings = readSettings(db);
   const salesFilter = readSalesFilter(query, settings);
-  const { receipts, totalsMarkup } = salesTotal(db, salesFilter);
+  const { receipts, totalsMarkup } = salesCountAndTotals(db, salesFilter);
   const { limit, foot } = pageLimitAndFooter(query, receipts);
   const list = receipts
     ? salesTable(db, settings, salesFilter, { limit, withDays: true }) + foot

@@ -49,7 +49,7 @@ export function salesTable(
 }
 
 /** The total in the corner of the page: the sum of these sales, without the refunded money. */
-export function salesTotal(
+export function salesCountAndTotals(
   db: DatabaseSync,
   { where, values }: SalesFilter,
 ): { receipts: number; totalsMarkup: string } {

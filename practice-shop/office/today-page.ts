@@ -1,15 +1,15 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { pairingCode } from '../endpoints/pairing.ts';
+import { findOrCreatePairingCode } from '../endpoints/pairing.ts';
 import { type Call, escapeHtml } from '../http.ts';
 import { readSettings, type Settings } from '../settings.ts';
 import { parseShopTime, shopDay, shopTime } from '../shop-time.ts';
 import { emptyNote } from './list-markup.ts';
 import { officePage } from './office-page.ts';
-import { RECEIPT_WINDOW, salesTable, salesTotal } from './sales-table.ts';
+import { RECEIPT_WINDOW, salesCountAndTotals, salesTable } from './sales-table.ts';
 
 const MAX_ROWS = 50;
 
-function registerList(db: DatabaseSync, settings: Settings): string {
+function registersMarkup(db: DatabaseSync, settings: Settings): string {
   return db
     .prepare(
       `SELECT registers.id, registers.name, seen_at, people.name AS cashier FROM registers
@@ -19,7 +19,7 @@ function registerList(db: DatabaseSync, settings: Settings): string {
     .all()
     .map(({ id, name, seen_at, cashier }) => {
       const seen = seen_at ? `на связи в ${shopTime(String(seen_at), settings)}` : 'ещё не подключена';
-      return `<div class="register"><b>${escapeHtml(name)}</b><span class="code">${pairingCode(db, Number(id))}</span>
+      return `<div class="register"><b>${escapeHtml(name)}</b><span class="code">${findOrCreatePairingCode(db, Number(id))}</span>
 <small>${seen}${cashier ? `<br><span class="good">смена: ${escapeHtml(cashier)}</span>` : ''}</small></div>`;
     })
     .join('');
@@ -31,13 +31,13 @@ export function todayPage(call: Call): object {
   const settings = readSettings(db);
   const from = `${shopDay(new Date().toISOString(), settings)} 00:00`;
   const today = { where: 'unixepoch(created_at) >= ?', values: [parseShopTime(from, settings) / 1000] };
-  const { receipts, totalsMarkup } = salesTotal(db, today);
+  const { receipts, totalsMarkup } = salesCountAndTotals(db, today);
   const allSalesLink = `<footer class="list-foot"><a href="/sales?from=${encodeURIComponent(from)}">Все чеки за сегодня</a></footer>`;
   const list = receipts
     ? salesTable(db, settings, today, { limit: `LIMIT ${MAX_ROWS}`, withDays: false }) +
       (receipts > MAX_ROWS ? allSalesLink : '')
     : emptyNote('Сегодня продаж ещё не было.');
-  const registerMarkup = registerList(db, settings);
+  const registerMarkup = registersMarkup(db, settings);
   const main = `<section class="sheet">
   <h1>Продажи сегодня</h1>
   <div id="list" class="table-container">${list}</div>

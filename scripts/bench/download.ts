@@ -32,14 +32,14 @@ async function benchDownload(): Promise<void> {
     const delay = monitorEventLoopDelay({ resolution: 1 });
     const waits: { ours: number; idle: number }[] = [];
     for (let round = 0; round < ROUNDS; round++) {
-      await longestIdleWait(idle);
+      await takeLongestIdleDelay(idle);
       delay.reset();
       delay.enable();
       const { success, count, error } = await host.sync.syncProductsFromServer();
       if (!success || Number(count) < PRODUCTS) throw new Error(error ?? `Only ${count} products came`);
       await wait(100);
       delay.disable();
-      waits.push({ ours: delay.max / 1e6, idle: await longestIdleWait(idle) });
+      waits.push({ ours: delay.max / 1e6, idle: await takeLongestIdleDelay(idle) });
     }
     console.log = log;
     await host.database.close();
@@ -62,7 +62,7 @@ async function pairWithShop({ url, pairing_code }: { url: string; pairing_code: 
 }
 
 /** The longest delay of the idle program since the last call, in milliseconds. */
-async function longestIdleWait(idle: ChildProcess): Promise<number> {
+async function takeLongestIdleDelay(idle: ChildProcess): Promise<number> {
   idle.send('');
   const [waited] = await once(idle, 'message');
   return waited;

@@ -43,7 +43,7 @@ async function benchScan({ shop, counter, page }: Workplace): Promise<void> {
   );
   console.log(`  (medians: ${[scan, bare].map((times) => median(times).toFixed(1)).join(' against ')} ms)`);
   if (!hasCables) return;
-  const cable = await scanByCable(page, codes, counter.scanner.scan);
+  const cable = await measureCableScans(page, codes, counter.scanner.scan);
   reportUnseenLines(cable);
   reportTime('cable to painted line, 99th percentile', percentile(cable, 0.99), 50);
   reportRatio(
@@ -84,7 +84,11 @@ async function scanAll(page: Page, codes: string[], scan: (code: string) => unkn
 /**
  * Measures from the moment at which the code was sent to the serial port. Both processes use the same clock.
  */
-async function scanByCable(page: Page, codes: string[], scan: (code: string) => void): Promise<number[]> {
+async function measureCableScans(
+  page: Page,
+  codes: string[],
+  scan: (code: string) => void,
+): Promise<number[]> {
   const sent = new Map<string, number>();
   await page.evaluate('window.painted = {}');
   await scanAll(page, codes, (code) => {

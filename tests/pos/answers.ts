@@ -49,7 +49,7 @@ export async function watchAnswers(page: Page): Promise<void> {
         const stop = () => resolve(cancel(timer));
         answer.then(stop, stop);
       });
-      // Wait one turn longer, because the page now reads the answer and may send its next request.
+      // Wait one more turn of the event loop: the page now reads the answer, and may send its next request.
       const read = end.then(() => new Promise((resolve) => later(resolve))).then(() => awaited.delete(read));
       awaited.add(read);
     };
@@ -68,7 +68,7 @@ export async function watchAnswers(page: Page): Promise<void> {
           const answer = member(...args);
           if (!(answer instanceof Promise)) return answer;
           watch(answer, limits[name] ?? ${HELD_BACK_MS}, () => (limits[name] = ${HELD_BACK_AGAIN_MS}));
-          // The page gets a promise of its own. Otherwise the browser would not report an error that the page ignores.
+          // Errors of this promise are handled above, so the browser hides them. A new promise reports them.
           return answer.then();
         };
       },

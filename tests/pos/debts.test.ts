@@ -620,7 +620,7 @@ describe('a repayment', () => {
 });
 
 describe('a correction', () => {
-  async function openRepaymentCard(options?: ShiftTillOptions): Promise<ShiftTill> {
+  async function repayDebtAndOpenCard(options?: ShiftTillOptions): Promise<ShiftTill> {
     const till = await openTill(options);
     await typeRepayment(till, BAKYT.name, '1000');
     await pressButton(till, 'ПОГАСИТЬ');
@@ -632,7 +632,7 @@ describe('a correction', () => {
   }
 
   test('that cancels a repayment needs an administrator and a reason, and restores the debt', async () => {
-    const till = await openRepaymentCard({ settings: { pos_require_admin_for_actions: true } });
+    const till = await repayDebtAndOpenCard({ settings: { pos_require_admin_for_actions: true } });
     await pressButton(till, 'Отменить');
     await till.type('9999');
     await till.press('Enter');
@@ -654,7 +654,7 @@ describe('a correction', () => {
     ['does not prevent another one', true],
     ['but that is booked there is recognised', false],
   ])('that the server answers three times without success %s', async (_, isFiltered) => {
-    const till = await openRepaymentCard();
+    const till = await repayDebtAndOpenCard();
     const path = '/api/customers/debt-payments/1/change-method';
     if (isFiltered) await till.filter(path);
     else till.shop.misbehave({ path, fault: 'not-json' });
@@ -673,7 +673,7 @@ describe('a correction', () => {
   });
 
   test('without an answer is finished before any other correction', async () => {
-    const till = await openRepaymentCard();
+    const till = await repayDebtAndOpenCard();
     till.shop.misbehave({ path: '/api/customers/debt-payments/*', fault: 'not-json', times: 1 });
     await pressButton(till, 'Исправить оплату');
     await till.page.click('#debtCancelSubmitBtn');

@@ -38,7 +38,7 @@ const READ_CHANGE = 'paymentChange.textContent';
 const READ_DEBT_CHANGE = 'debtPaymentChange.textContent';
 const bonusScript = `${paymentScript(730)}; loyaltyMember = { id: 1, balance: 300 }; loyaltySetBonusSpend(50); openLoyaltySpendModal()`;
 const weightScript = `${cartScript(500, 'кг')}; openQtyModalForItem(null, 0)`;
-const countedNotesScript = `cart = []; await showCloseShiftModal();
+const countedBanknotesScript = `cart = []; await showCloseShiftModal();
   switchShiftTab('bills'); billStep(500, 3); switchShiftTab('amount')`;
 const salaryScript = `cart = []; storeSettings.pos_skip_salary_step = false; await showCloseShiftModal();
   storeSettings.pos_skip_salary_step = true`;
@@ -80,14 +80,14 @@ const typingCases: [name: string, open: string, steps: string[], shown: string, 
   ['the price of a universal product, then a serial scan and another price', 'openUniversalProductModal()', ['550', 'a code by the cable', '620'], 'universalPriceInput.value', '620'],
   ['a sum of cash, then a scan and another sum', 'await openCashOpsModal()', ['150', 'a scan', '250'], 'cashOpsAmount.value', '250'],
   ['a salary, then a scan and another salary', salaryScript, ['5000', 'a scan', '7000'], 'salaryAmountInput.value', '7 000'],
-  ['a number of banknotes, then a scan and another number', `${countedNotesScript}; switchShiftTab('bills')`, ['4', 'a scan', '5'], 'bill_500.value', '5'],
+  ['a number of banknotes, then a scan and another number', `${countedBanknotesScript}; switchShiftTab('bills')`, ['4', 'a scan', '5'], 'bill_500.value', '5'],
   ['the received cash, then a serial scan and another sum', paymentScript(480), ['200', 'a code by the cable', '1000'], READ_CHANGE, '520₸'],
   ['Tab between the parts of a mixed payment', paymentScript(1040, 'mixed'), ['500', 'Tab', '540'], '[mixedCashInput.value, mixedCardInput.value]', ['500', '540']],
   ['the card part of a mixed payment, erased to type it again', paymentScript(2190, 'mixed'), ['2000', 'Tab', 'Backspace', 'Backspace', 'Backspace'], '[mixedCashInput.value, paymentPayBtn.disabled]', ['2000', true]],
   ['Tab from a sum to its comment', 'await openCashOpsModal()', ['500', 'Tab', '2'], '[cashOpsAmount.value, cashOpsComment.value]', ['500', '2']],
   ['decimals for a product that is sold by the piece', `${cartScript(500)}; openQtyModalForItem(null, 0)`, ['1', '.', '5'], 'qtyInput.value', '1'],
-  ['counted banknotes, then a typed sum', countedNotesScript, ['1550'], 'closingCashInput.value', '1 550'],
-  ['a sum typed again after a look at the banknotes', countedNotesScript, ['1550', '[КУПЮРЫ]', '[СУММА]', '1650'], 'closingCashInput.value', '1 650'],
+  ['counted banknotes, then a typed sum', countedBanknotesScript, ['1550'], 'closingCashInput.value', '1 550'],
+  ['a sum typed again after a look at the banknotes', countedBanknotesScript, ['1550', '[КУПЮРЫ]', '[СУММА]', '1650'], 'closingCashInput.value', '1 650'],
   ['the cost of a delivery, touched and then typed', deliveryScript, ['[500]', '#deliveryCostInput', '700'], 'deliveryCostInput.value', '700'],
   ['cash typed again after a refused sale', paymentScript(1400), ['5000', 'Enter', '2000'], READ_CHANGE, '600₸'],
   ['a banknote after a double touch on «ОПЛАТА» and a refused sale', paymentScript(1500), ['5000', 'a double touch', '[+5 000]'], READ_CHANGE, '3 500₸'],

@@ -9,7 +9,7 @@ const PARK_PATH = '/api/pos/hold-receipt';
 const PAY_SCRIPT = 'openPaymentModal(); completeSale()';
 const RESTORE_SCRIPT = 'restorePendingReceipt(pendingReceipts[0].id, pendingReceipts[0].is_offline)';
 
-const parkedAtShop = ({ shop }: ShiftTill) =>
+const receiptStatesAtShop = ({ shop }: ShiftTill) =>
   shop.db
     .prepare('SELECT left_by FROM held_receipts ORDER BY id')
     .all()
@@ -18,7 +18,7 @@ const parkedAtShop = ({ shop }: ShiftTill) =>
  * "own": only the till has the receipt. "copy": the server has it, too. "tombstone": the receipt was restored
  * or deleted on this till, but the server does not know this yet.
  */
-const parkedOnTill = async (till: Awaited<ReturnType<typeof openTill>>) =>
+const receiptStatesOnTill = async (till: Awaited<ReturnType<typeof openTill>>) =>
   (await till.database.getPendingReceipts()).map(({ synced }) => ['own', 'copy', 'tombstone'][synced!]);
 const expectEventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 15_000 });
 
@@ -43,7 +43,10 @@ test.each([true, false])(
     await till.until(`pendingBadge.textContent === '1'`);
     expect(await till.said()).toEqual(['Чек отложен: ОТЛ-1. Вернётся без скидки и карты клиента']);
     expect(await till.run('[cart, cartDiscountPercent, itemDiscounts]')).toEqual([[], 0, {}]);
-    expect([await till.openWindows(), await parkedOnTill(till)]).toEqual([[], desktop ? ['copy'] : []]);
+    expect([await till.openWindows(), await receiptStatesOnTill(till)]).toEqual([
+      [],
+      desktop ? ['copy'] : [],
+    ]);
 
     await addMilk(till);
     await till.page.click('#pendingTab');
@@ -55,11 +58,11 @@ test.each([true, false])(
     await till.run(PAY_SCRIPT);
     const { total, sent } = till.shop.db.prepare('SELECT total, sent FROM sales').get()!;
     expect([total, JSON.parse(String(sent)).source_pending_receipt]).toEqual([960, 'ОТЛ-1']);
-    expect([parkedAtShop(till), await parkedOnTill(till), await till.isShown('pendingBadge')]).toEqual([
-      ['restore'],
-      [],
-      false,
-    ]);
+    expect([
+      receiptStatesAtShop(till),
+      await receiptStatesOnTill(till),
+      await till.isShown('pendingBadge'),
+    ]).toEqual([['restore'], [], false]);
     expect(await till.run('_restoredChainId')).toBe(null);
   },
 );
@@ -137,7 +140,7 @@ test.each<[parking: string, total: number, left: string[]]>([
     for (const key of ['F12', 'Enter']) await till.press(key);
     await till.until('cart.length === 0');
     expect(till.shop.db.prepare('SELECT total FROM sales').all()).toEqual([{ total }]);
-    await expectEventually(() => parkedAtShop(till)).toEqual(left);
+    await expectEventually(() => receiptStatesAtShop(till)).toEqual(left);
   },
 );
 
@@ -150,13 +153,13 @@ test.each([true, false])(
     await till.run('void (window.holding = holdCurrentReceipt())');
     await answers.arrived;
     await till.run(PAY_SCRIPT);
-    await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
+    await expectEventually(() => receiptStatesAtShop(till)).toEqual(['restore']);
     await addMilk(till);
     answers.release();
     await till.run('holding');
     expect(await till.run('[cart.length, pendingReceipts]')).toEqual([1, []]);
     await till.run(`flushPendingTombstones('timer')`);
-    await expectEventually(() => parkedOnTill(till)).toEqual([]);
+    await expectEventually(() => receiptStatesOnTill(till)).toEqual([]);
   },
 );
 
@@ -168,7 +171,10 @@ test('a browser repeats an unanswered parking with the same token, but parks a r
   const gateway = { status: 504, body: { message: 'Gateway Timeout' } };
   till.shop.misbehave({ path: PARK_PATH, fault: 'refuse', ...gateway, times: 1 });
   await till.run('holdCurrentReceipt()');
-  expect([await till.said(), parkedAtShop(till)]).toEqual([Array(3).fill('Ошибка сервера'), ['waits']]);
+  expect([await till.said(), receiptStatesAtShop(till)]).toEqual([
+    Array(3).fill('Ошибка сервера'),
+    ['waits'],
+  ]);
   // If the list could not be loaded, the window must not say that it is empty.
   till.shop.misbehave({ path: '/api/pos/pending-receipts', fault: 'refuse' });
   await till.run('openPendingModal()');
@@ -177,7 +183,7 @@ test('a browser repeats an unanswered parking with the same token, but parks a r
   await till.run('loadPendingReceipts()');
   await till.run(`deleteSelected(); ${RESTORE_SCRIPT}`);
   await till.run('holdCurrentReceipt()');
-  expect(parkedAtShop(till)).toEqual(['restore', 'waits']);
+  expect(receiptStatesAtShop(till)).toEqual(['restore', 'waits']);
 });
 
 test("in a browser a receipt whose sale is unanswered can't be parked, because it would come back as a new one", async () => {
@@ -186,13 +192,13 @@ test("in a browser a receipt whose sale is unanswered can't be parked, because i
   await addMilk(till);
   await till.run(PAY_SCRIPT);
   await till.run('closePaymentModal(); holdCurrentReceipt()');
-  expect([parkedAtShop(till), (await till.said()).at(-1)]).toEqual([
+  expect([receiptStatesAtShop(till), (await till.said()).at(-1)]).toEqual([
     [],
     expect.stringContaining('отложить его нельзя'),
   ]);
   await till.run(PAY_SCRIPT);
   await parkMilk(till);
-  expect([till.shop.db.prepare('SELECT total FROM sales').all(), parkedAtShop(till)]).toEqual([
+  expect([till.shop.db.prepare('SELECT total FROM sales').all(), receiptStatesAtShop(till)]).toEqual([
     [{ total: 480 }],
     ['waits'],
   ]);
@@ -215,7 +221,7 @@ test.each([false, true])(
       expect((await till.said()).join()).toContain('уже записан');
     }
     answers.release();
-    await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
+    await expectEventually(() => receiptStatesAtShop(till)).toEqual(['restore']);
     expect(await till.run('cart.map((line) => line.product_id)')).toEqual([hasNewGoods ? 2 : 1]);
   },
 );
@@ -227,9 +233,9 @@ test('in a browser the sale of a receipt also ends its unanswered parking, even 
   await till.run(PAY_SCRIPT);
   await till.page.reload();
   await till.until(`said.some((text) => text.includes('остался без ответа сервера'))`);
-  expect(parkedAtShop(till)).toEqual(['waits']);
+  expect(receiptStatesAtShop(till)).toEqual(['waits']);
   await till.run(PAY_SCRIPT);
-  await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
+  await expectEventually(() => receiptStatesAtShop(till)).toEqual(['restore']);
 });
 
 test('a receipt that was parked without an answer exists once, and can also be restored offline', async () => {
@@ -237,22 +243,22 @@ test('a receipt that was parked without an answer exists once, and can also be r
   till.shop.misbehave({ path: PARK_PATH, fault: 'not-json', times: 1 });
   await parkMilk(till);
   expect(await till.said()).toEqual([expect.stringMatching(/^Чек отложен локально: OFF-\d+$/)]);
-  expect([await till.run('isOnline'), await parkedOnTill(till)]).toEqual([false, ['own']]);
+  expect([await till.run('isOnline'), await receiptStatesOnTill(till)]).toEqual([false, ['own']]);
   await till.run('isOnline = true; loadPendingReceipts()');
-  expect([await parkedOnTill(till), parkedAtShop(till)]).toEqual([['copy'], ['waits']]);
+  expect([await receiptStatesOnTill(till), receiptStatesAtShop(till)]).toEqual([['copy'], ['waits']]);
 
   await setLink(till, false);
   await till.run(RESTORE_SCRIPT);
-  expect([await till.run('cart.length'), await parkedOnTill(till)]).toEqual([1, ['tombstone']]);
+  expect([await till.run('cart.length'), await receiptStatesOnTill(till)]).toEqual([1, ['tombstone']]);
   // The shop refuses to take the receipt off its list. The till keeps a tombstone, which hides the shop's
   // copy.
   till.shop.misbehave({ path: '/api/pos/pending-receipt/*', fault: 'refuse' });
   await till.run('isOnline = true; loadPendingReceipts()');
-  expect([await till.run('pendingReceipts'), await parkedOnTill(till)]).toEqual([[], ['tombstone']]);
+  expect([await till.run('pendingReceipts'), await receiptStatesOnTill(till)]).toEqual([[], ['tombstone']]);
   till.shop.behave();
   await setLink(till, true);
-  await expectEventually(() => parkedOnTill(till)).toEqual([]);
-  expect(parkedAtShop(till)).toEqual(['restore']);
+  await expectEventually(() => receiptStatesOnTill(till)).toEqual([]);
+  expect(receiptStatesAtShop(till)).toEqual(['restore']);
 });
 
 test('if the shop is silent, a receipt is parked on the till, and a late booking makes no second one', async () => {
@@ -276,7 +282,7 @@ test('if the shop is silent, a receipt is parked on the till, and a late booking
   expect(await till.said()).toEqual(['Чек откладывается — дождитесь ответа']);
   await till.pass(4000);
   await till.run('leaving');
-  expect([await parkedOnTill(till), await till.run('cart'), await till.spied()]).toEqual([
+  expect([await receiptStatesOnTill(till), await till.run('cart'), await till.spied()]).toEqual([
     ['own'],
     [],
     [['left']],
@@ -287,16 +293,16 @@ test('if the shop is silent, a receipt is parked on the till, and a late booking
   await till.until('cart.length === 1');
   await setLink(till, true);
   await till.run(`flushPendingTombstones('timer')`);
-  expect([await parkedOnTill(till), parkedAtShop(till)]).toEqual([['tombstone'], []]);
+  expect([await receiptStatesOnTill(till), receiptStatesAtShop(till)]).toEqual([['tombstone'], []]);
   arrive();
   await booked;
   // The test checks only the number of receipts. Their state may already change, because another upload may
   // be taking this receipt off the shop's list.
-  expect(parkedAtShop(till)).toHaveLength(1);
+  expect(receiptStatesAtShop(till)).toHaveLength(1);
   await expectEventually(() =>
-    till.run(`flushPendingTombstones('timer')`).then(() => parkedOnTill(till)),
+    till.run(`flushPendingTombstones('timer')`).then(() => receiptStatesOnTill(till)),
   ).toEqual([]);
-  expect(parkedAtShop(till)).toEqual(['restore']);
+  expect(receiptStatesAtShop(till)).toEqual(['restore']);
 });
 
 test('a receipt that is restored during its upload does not return to the list with the answer', async () => {
@@ -310,9 +316,9 @@ test('a receipt that is restored during its upload does not return to the list w
   await till.run(RESTORE_SCRIPT);
   answers.release();
   await till.run('uploading');
-  expect([await parkedOnTill(till), await till.run('pendingReceipts')]).toEqual([['tombstone'], []]);
+  expect([await receiptStatesOnTill(till), await till.run('pendingReceipts')]).toEqual([['tombstone'], []]);
   await setLink(till, true);
-  await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
+  await expectEventually(() => receiptStatesAtShop(till)).toEqual(['restore']);
 });
 
 test('a parked receipt that comes back late is added to the goods that were scanned meanwhile', async () => {
@@ -354,7 +360,7 @@ test.each([
     // With the 3 seconds above, the till has waited 8 seconds for the shop. Then it uses its own data.
     await till.pass(5000);
     await till.until('cart[0]?.quantity === 3', 0);
-    await expectEventually(() => parkedAtShop(till)).toEqual(['restore']);
+    await expectEventually(() => receiptStatesAtShop(till)).toEqual(['restore']);
     expect(await till.run('[_restoredPendingNumber, pendingReceipts]')).toEqual(['ОТЛ-1', []]);
   },
 );
@@ -376,7 +382,7 @@ test.each([true, false])(
     expect([await till.openWindows(), await till.run('cart')]).toEqual([['pendingSoldWarnModal'], []]);
     const pressButton = (name: string) => till.page.getByRole('button', { name, exact: true }).click();
     await pressButton('Закрыть');
-    expect([parkedAtShop(till), await till.run('cart')]).toEqual([['waits'], []]);
+    expect([receiptStatesAtShop(till), await till.run('cart')]).toEqual([['waits'], []]);
     await till.run(`storeSettings.pos_require_admin_for_actions = true; ${RESTORE_SCRIPT}`);
     await till.run('pendingSoldWarnDelete()');
     expect(await till.openWindows()).toEqual(['adminAuthModal']);
@@ -424,14 +430,17 @@ test('deleting a parked receipt needs a confirmation, or an administrator if the
   await till.page.locator('.held-bin').first().click();
   expect(await till.text('pendDeleteInfo')).toMatch(/^ОТЛ-1 · 1 поз\. · 480 ₸ · отложен в \d\d:\d\d$/);
   await till.run('pendDeleteConfirm()');
-  expect([parkedAtShop(till), await parkedOnTill(till)]).toEqual([['delete', 'waits'], ['copy']]);
+  expect([receiptStatesAtShop(till), await receiptStatesOnTill(till)]).toEqual([
+    ['delete', 'waits'],
+    ['copy'],
+  ]);
 
   till.shop.change({ pos_require_admin_for_actions: true });
   await till.run('storeSettings.pos_require_admin_for_actions = true; deletePendingReceipt(2)');
   expect(await till.openWindows()).toEqual(['pendingModal', 'adminAuthModal']);
   await till.type('9999');
   await till.press('Enter');
-  await expectEventually(() => parkedAtShop(till)).toEqual(['delete', 'delete']);
+  await expectEventually(() => receiptStatesAtShop(till)).toEqual(['delete', 'delete']);
 });
 
 test('parked receipts that the shop does not have are uploaded by a timer, which pauses after a refusal', async () => {
@@ -450,5 +459,5 @@ test('parked receipts that the shop does not have are uploaded by a timer, which
     'DesktopBridge.getPendingReceiptsOffline().then(({ receipts }) => receipts[0].synced)',
     10_000,
   );
-  expect([parkedAtShop(till), await parkedOnTill(till)]).toEqual([['waits'], ['copy']]);
+  expect([receiptStatesAtShop(till), await receiptStatesOnTill(till)]).toEqual([['waits'], ['copy']]);
 });

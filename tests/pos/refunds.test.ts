@@ -43,7 +43,7 @@ async function submitRefund(till: ShiftTill, step = 10): Promise<void> {
 }
 
 /** Waits until the shop has the request, then lets the page's request reach its timeout. */
-async function submitWithoutAnswer(till: ShiftTill): Promise<void> {
+async function submitRefundWithoutAnswer(till: ShiftTill): Promise<void> {
   const before = till.sent(REFUND_PATH, 'POST');
   await till.page.click('#refundSubmitBtn');
   await expect.poll(() => till.sent(REFUND_PATH, 'POST')).toBeGreaterThan(before);
@@ -188,7 +188,7 @@ test.each<[Fault, boolean]>([
   async (fault, desktop) => {
     const till = await openFullRefund({ desktop });
     till.shop.misbehave({ path: REFUND_PATH, fault });
-    await (fault === 'head-only' ? submitWithoutAnswer(till) : submitRefund(till));
+    await (fault === 'head-only' ? submitRefundWithoutAnswer(till) : submitRefund(till));
     expect(bookedRefunds(till)).toHaveLength(1);
     expect(await till.said()).toContain('Возврат #1 оформлен на 960 ₸');
     expect(await till.spied()).toMatchObject([

@@ -141,7 +141,7 @@ test('while the host reports the same version, the page asks the server only onc
   await till.run(`window.asked = 0; const real = fetch;
     window.fetch = async (path, ...rest) => path !== '${VERSIONS_PATH}' ? real(path, ...rest)
       : (asked++, { ok: true, status: 200, text: async () => '{"sig":"a"}' }); 0`);
-  async function requestsAfter(ticks: number, sig?: string): Promise<number> {
+  async function countRequestsAfter(ticks: number, sig?: string): Promise<number> {
     await till.run('asked = 0');
     for (let tick = 0; tick < ticks; tick++) {
       if (sig) await till.push('pos-ver', { sig });
@@ -149,16 +149,16 @@ test('while the host reports the same version, the page asks the server only onc
     }
     return till.run('asked');
   }
-  expect(await requestsAfter(1, 'a')).toBe(1);
-  expect(await requestsAfter(19, 'a')).toBe(0);
-  expect(await requestsAfter(2, 'a')).toBe(1);
+  expect(await countRequestsAfter(1, 'a')).toBe(1);
+  expect(await countRequestsAfter(19, 'a')).toBe(0);
+  expect(await countRequestsAfter(2, 'a')).toBe(1);
   // Now the host reports nothing. Its last report is valid for 100 seconds, then the page asks the server.
-  expect(await requestsAfter(4)).toBe(2);
+  expect(await countRequestsAfter(4)).toBe(2);
   // If the host reports another version, the page asks the server immediately. It asks again at each check,
   // until the server reports the same version as the host.
-  expect(await requestsAfter(2, 'b')).toBe(3);
+  expect(await countRequestsAfter(2, 'b')).toBe(3);
   await till.run(`posApplyFlags({ pos_ver_relay: false })`);
-  expect(await requestsAfter(2, 'a')).toBe(2);
+  expect(await countRequestsAfter(2, 'a')).toBe(2);
 });
 
 test('a till leaves a retired server address only if the new one answers and the settings are saved', async () => {

@@ -411,28 +411,30 @@ test("the till names goods and sums that can't be sold, and sends nothing", asyn
       POS_RESTRICTIONS: [{ name: 'Ночь', time_start: '00:00', time_end: '00:00', product_ids: [2] }],
     },
   });
-  const noticeAfter = async (script: string) => {
+  const noticeAfterPaying = async (script: string) => {
     await till.run(`${script}; completeSale()`);
     return (await till.toasts()).at(-1);
   };
   const mixedPaymentScript = (cash: string, card: string) =>
     `selectPaymentMethod('mixed'); mixedCashInput.value = '${cash}'; mixedCardInput.value = '${card}'`;
-  expect(await noticeAfter('openPaymentModal()')).toBe(
+  expect(await noticeAfterPaying('openPaymentModal()')).toBe(
     'Нельзя продать товары с нулевой ценой: «Товар 1». Удалите из корзины или поставьте цену в карточке.',
   );
-  expect(await noticeAfter('cart.shift()')).toBe('Сейчас запрещена продажа: «Товар 2». Удалите из корзины.');
-  expect(await noticeAfter(`receivedInput.value = '1499'`)).toBe('Недостаточно средств');
-  expect(await noticeAfter(mixedPaymentScript('1000', '100'))).toBe('Не хватает 400 ₸ до суммы чека');
-  expect(await noticeAfter(mixedPaymentScript('', '1700'))).toBe(
+  expect(await noticeAfterPaying('cart.shift()')).toBe(
+    'Сейчас запрещена продажа: «Товар 2». Удалите из корзины.',
+  );
+  expect(await noticeAfterPaying(`receivedInput.value = '1499'`)).toBe('Недостаточно средств');
+  expect(await noticeAfterPaying(mixedPaymentScript('1000', '100'))).toBe('Не хватает 400 ₸ до суммы чека');
+  expect(await noticeAfterPaying(mixedPaymentScript('', '1700'))).toBe(
     'Карта больше суммы чека на 200 ₸ — уменьшите сумму по карте',
   );
-  expect(await noticeAfter(mixedPaymentScript('100', '1500'))).toBe(
+  expect(await noticeAfterPaying(mixedPaymentScript('100', '1500'))).toBe(
     'Карта закрывает весь чек — уменьшите сумму по карте или уберите наличные',
   );
-  expect(await noticeAfter(`selectedBankAccountIdLeft = 1; mixedCardInput.value = '1450'`)).toBe(
+  expect(await noticeAfterPaying(`selectedBankAccountIdLeft = 1; mixedCardInput.value = '1450'`)).toBe(
     'Сумма больше чека на 50 ₸ — поправьте суммы',
   );
-  expect(await noticeAfter(`selectPaymentMethod('debt')`)).toBe('Не выбран клиент');
+  expect(await noticeAfterPaying(`selectPaymentMethod('debt')`)).toBe('Не выбран клиент');
   expect(sentSales(till)).toEqual([]);
 });
 
@@ -630,7 +632,7 @@ test('the change is shown in large digits until the next customer is served, eve
 /**
  * Makes a sale of 1 350 ₸. Returns what the host keeps while the server has not answered, and the sent sale.
  */
-async function interruptSale(): Promise<{ kept: object; first: Record<string, unknown> }> {
+async function sellAndReadKeptSale(): Promise<{ kept: object; first: Record<string, unknown> }> {
   const till = await openTill('online');
   const answer = await holdSaleRequest(till);
   await till.run(
@@ -643,7 +645,7 @@ async function interruptSale(): Promise<{ kept: object; first: Record<string, un
 }
 
 test('after a restart the page finishes an unanswered sale with the same data, and says so', async () => {
-  const { kept, first } = await interruptSale();
+  const { kept, first } = await sellAndReadKeptSale();
   const reopenPage = async (edition: Edition, answer: ServerAnswer, data = {}) => {
     const till = await tills.open(edition, {
       host: { ...savingHost, getSaleUnderWay: { success: true, kept } },

@@ -208,7 +208,7 @@ describe('a shift on another register or of another cashier', () => {
 });
 
 describe('a cashier who has just closed a shift', () => {
-  async function openAfterClose(desktop: boolean): Promise<ShiftTill> {
+  async function openAfterClosedShift(desktop: boolean): Promise<ShiftTill> {
     const till = await tills.open({
       desktop,
       before: async (_, cashier) => {
@@ -221,7 +221,7 @@ describe('a cashier who has just closed a shift', () => {
   }
 
   test('is asked before a new shift begins', async () => {
-    const till = await openAfterClose(true);
+    const till = await openAfterClosedShift(true);
     expect(await till.text('reopenShiftText')).toMatch(/^Вы сдали смену на этой кассе в .+ \(только что\)/);
     await till.page.keyboard.press('Escape');
     expect(await till.openWindows()).toEqual(['reopenShiftModal']);
@@ -235,7 +235,7 @@ describe('a cashier who has just closed a shift', () => {
     [true, 'К выбору кассира', '/api/session/logout'],
     [false, 'Выйти из кассы', '/pos/cashier-logout'],
   ])('can leave instead (in the program: %s)', async (desktop, label, request) => {
-    const till = await openAfterClose(desktop);
+    const till = await openAfterClosedShift(desktop);
     expect(await till.text('reopenToCashiersBtn')).toBe(label);
     expect(await till.isShown('reopenExitBtn')).toBe(desktop);
     await till.page.click('#reopenToCashiersBtn');

@@ -644,15 +644,15 @@ describe('the wizard that closes the shift', () => {
 test('banknotes can be counted by touch and on the keyboard', async () => {
   const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
   await till.run(`switchShiftTab('bills')`);
-  const noteCount = (denomination: number) => till.value(`bill_${denomination}`);
+  const banknoteCount = (denomination: number) => till.value(`bill_${denomination}`);
   await till.page.keyboard.type('071234');
-  expect(await noteCount(20_000)).toBe('7123');
+  expect(await banknoteCount(20_000)).toBe('7123');
   await till.run('billStep(20000, 1)');
   await till.page.keyboard.type('3');
-  expect(await noteCount(20_000)).toBe('3');
+  expect(await banknoteCount(20_000)).toBe('3');
   await till.page.keyboard.press('Backspace');
   await till.run('billStep(20000, -1)');
-  expect(await noteCount(20_000)).toBe('');
+  expect(await banknoteCount(20_000)).toBe('');
 
   await till.run('selectBillInput(5); billNext()');
   expect(await till.run(`document.querySelectorAll('.bill-row.selected').length`)).toBe(0);

@@ -37,12 +37,12 @@ const fakeHostScript = `{
   };
   const methods = ['navigateTo', 'exitApp', 'logout', 'forceSyncAll', 'clearSyncedSales', 'clearLastOnlineCashier',
     'closeLocalShift', 'deletePendingReceiptOffline', 'printReceipt', ...Object.keys(hostAnswers)];
-  const call = (name) => async (...args) => {
+  const createMethod = (name) => async (...args) => {
     calls.push([name, args]);
     if (hostAnswers[name] === 'fails') throw new Error(name + ' fails');
     return hostAnswers[name] ?? { success: true };
   };
-  window.DesktopBridge = watchHost(Object.fromEntries(methods.map((name) => [name, call(name)])));
+  window.DesktopBridge = watchHost(Object.fromEntries(methods.map((name) => [name, createMethod(name)])));
 }`;
 
 /** Notes the text of each notice in `said`, because notices disappear after some seconds. */

@@ -484,7 +484,7 @@ test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
 describe('after a power cut a terminal always answers "wait", although it is free, and', () => {
   const UNKNOWN_END_NOTICE = 'прошлая операция (оплата на 5 000 ₸)';
 
-  async function cutPower(till: TerminalTill) {
+  async function cancelPaymentAndCutPower(till: TerminalTill) {
     await till.choose('Отменить');
     await till.idle();
     till.kaspi.manners.keepsWaiting = true;
@@ -508,7 +508,7 @@ describe('after a power cut a terminal always answers "wait", although it is fre
     ],
   ])('the same receipt can be charged again after a short lock, %s', async (_, meanwhile) => {
     const till = await startPayment();
-    await cutPower(till);
+    await cancelPaymentAndCutPower(till);
     await till.pay('kaspi');
     await till.see('ещё выполняется предыдущая операция');
     await till.choose('Отменить');
@@ -523,7 +523,7 @@ describe('after a power cut a terminal always answers "wait", although it is fre
 
   test('the next customers can pay after a single message', async () => {
     const till = await startPayment();
-    await cutPower(till);
+    await cancelPaymentAndCutPower(till);
     await till.empty();
     await till.pass(300_000);
     await till.ring();
@@ -583,7 +583,7 @@ describe('after a power cut a terminal always answers "wait", although it is fre
     ],
   ])('if the page is closed while %s, the next page still reports the payment', async (_, until) => {
     const till = await startPayment();
-    await cutPower(till);
+    await cancelPaymentAndCutPower(till);
     await till.pass(300_000);
     await until(till);
     await till.reload();
@@ -596,7 +596,7 @@ describe('after a power cut a terminal always answers "wait", although it is fre
 
   test('the till still waits for a payment that was sent after a message had been unread for a long time', async () => {
     const till = await startPayment();
-    await cutPower(till);
+    await cancelPaymentAndCutPower(till);
     await till.empty();
     await till.pass(300_000);
     till.kaspi.customer();
@@ -618,7 +618,7 @@ describe('after a power cut a terminal always answers "wait", although it is fre
     await expectOneCharge(till);
     till.kaspi.customer();
     await till.refund(1, 4);
-    await cutPower(till);
+    await cancelPaymentAndCutPower(till);
     await till.pass(300_000);
     await till.refund(1, 4);
     expect((await till.see('прошлая операция (возврат на 2 000 ₸)')).buttons).not.toContain('Повторить');

@@ -488,13 +488,13 @@ test.each<[string, string, 'sales' | 'debt_payments', string]>([
   async (_, pay, table, path) => {
     const till = await openTill();
     await till.ring();
-    const countBooked = () => till.shop.db.prepare(`SELECT * FROM ${table}`).all().length;
-    const before = countBooked();
+    const countBookedRecords = () => till.shop.db.prepare(`SELECT * FROM ${table}`).all().length;
+    const before = countBookedRecords();
     await till.run(`${pay}; 0`);
     await till.see('На терминал «Алатау Банк» сумма сама не уйдёт — наберите на нём 5 000 ₸');
     await till.choose('Отмена');
     await till.pass(500);
-    expect([countBooked(), movedAmounts(till)]).toEqual([before, []]);
+    expect([countBookedRecords(), movedAmounts(till)]).toEqual([before, []]);
     refuseOnce(till, path);
     await till.run(`${pay}; 0`);
     await till.choose('Да, оплатил');
@@ -502,7 +502,7 @@ test.each<[string, string, 'sales' | 'debt_payments', string]>([
     await till.idle();
     await till.run(`${pay}; 0`);
     await till.pass(500);
-    await expect.poll(countBooked).toBe(before + 1);
+    await expect.poll(countBookedRecords).toBe(before + 1);
     expect(await till.shown()).toBeNull();
   },
 );

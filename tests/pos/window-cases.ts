@@ -53,7 +53,7 @@ const enableLoyaltyScript =
 const loyaltyScript = `${enableLoyaltyScript}; await openLoyaltyModal()`;
 const spendBonusesScript = `${enableLoyaltyScript};
   loyaltyMember = { id: 1, balance: 500 }; openLoyaltySpendModal()`;
-const countNotesScript = `${countStepScript}; switchShiftTab('bills')`;
+const countBanknotesScript = `${countStepScript}; switchShiftTab('bills')`;
 const refundScript = `currentHistorySaleId = 1; currentHistorySaleData = {};
   currentSaleItems = [{ product_id: 1, quantity: 99, price: 100 }]; await openRefundModal()`;
 const showAboveScript = (below: string) => (id: string) =>
@@ -86,7 +86,7 @@ export const windowCases: WindowCase[] = [
   { id: 'xReportModal' },
   { id: 'closeShiftModal', step: 'salary', open: salaryStepScript, typedInto: '#salaryAmountInput', scan: 'ignored' },
   { id: 'closeShiftModal', step: 'sum', open: countStepScript, typedInto: '#closingCashInput', scan: 'ignored' },
-  { id: 'closeShiftModal', step: 'notes', open: countNotesScript, typedInto: '#bill_20000', scan: 'ignored' },
+  { id: 'closeShiftModal', step: 'notes', open: countBanknotesScript, typedInto: '#bill_20000', scan: 'ignored' },
   { id: 'closeShiftModal', step: 'confirmation', open: confirmStepScript, typedInto: 'nowhere', scan: 'ignored' },
   // Scripts create the next three windows only when they are needed. Closing the shift, in the rows above,
   // has created the first. The old shift in the test's data has created the second.

@@ -111,11 +111,11 @@ test('the second click of a double click does nothing behind a window or list th
   const till = await openTill();
   const { mouse } = till.page;
   await till.run(`document.addEventListener('click', note('click'))`);
-  const countClicks = () => till.run(`spied.splice(0).filter(([what]) => what === 'click').length`);
+  const takeClickCount = () => till.run(`spied.splice(0).filter(([what]) => what === 'click').length`);
 
   await till.run('openHotkeysHelp()');
   await till.page.locator('#hotkeysHelpModal').getByText('Понятно').dblclick();
-  expect([await till.openWindows(), await countClicks()]).toEqual([[], 1]);
+  expect([await till.openWindows(), await takeClickCount()]).toEqual([[], 1]);
 
   // Two quick touches on a list, a few pixels apart, count as one. A later touch counts again.
   await till.pass(1000);
@@ -125,10 +125,10 @@ test('the second click of a double click does nothing behind a window or list th
   const { x, y } = (await till.page.locator('.search-result').boundingBox())!;
   await mouse.click(x + 30, y + 20);
   await mouse.click(x + 38, y + 25);
-  expect([await till.run('cart.length'), await countClicks()]).toEqual([2, 1]);
+  expect([await till.run('cart.length'), await takeClickCount()]).toEqual([2, 1]);
   await till.pass(400);
   await mouse.click(x + 38, y + 25);
-  expect(await countClicks()).toBe(1);
+  expect(await takeClickCount()).toBe(1);
 
   // A window that the first click has opened stays open until a touch beside it. Its own buttons can be
   // pressed twice quickly.

@@ -17,7 +17,7 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 
-async function payOnTerminal(terminal: string): Promise<void> {
+async function startCardSale(terminal: string): Promise<void> {
   const { page } = workplace;
   await workplace.cashier.scan(MILK_BARCODE);
   await workplace.cashier.receiptHas(1);
@@ -37,11 +37,11 @@ test('customers pay on both practice terminals, and a till that is killed meanwh
   await workplace.cashier.pair(workplace.shop);
   await workplace.cashier.signIn();
 
-  await payOnTerminal('Kaspi POS');
+  await startCardSale('Kaspi POS');
   await pressTerminalButton('kaspi', 'По QR');
   await workplace.counter.printer.paper(1);
   await counterPage.getByLabel('Состояние терминала Halyk').selectOption('Теряет ответ');
-  await payOnTerminal('Halyk POS');
+  await startCardSale('Halyk POS');
   await pressTerminalButton('halyk', 'Картой');
   await workplace.counter.printer.paper(2);
   const numbers = workplace.shop.db
@@ -51,7 +51,7 @@ test('customers pay on both practice terminals, and a till that is killed meanwh
     numbers.map((row) => ({ ...row })),
   );
 
-  await payOnTerminal('Kaspi POS');
+  await startCardSale('Kaspi POS');
   await workplace.page.getByText('Ожидание клиента').waitFor();
   // The host answers requests in order. So after this answer, it has stored the note of the payment.
   await workplace.page.evaluate(`DesktopBridge.getTerminalNotes('open')`);
@@ -59,7 +59,7 @@ test('customers pay on both practice terminals, and a till that is killed meanwh
   await pressTerminalButton('kaspi', 'Картой');
   await workplace.start();
   await workplace.cashier.signIn();
-  await payOnTerminal('Kaspi POS');
+  await startCardSale('Kaspi POS');
   await workplace.page.getByText('оплата на 480 ₸ по прошлой попытке').waitFor();
   expect(workplace.counter.kaspi.deals).toHaveLength(2);
 });

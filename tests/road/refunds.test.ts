@@ -62,17 +62,17 @@ test('refunds that were made offline are booked once, and the cashier sees why o
 test('if the till is killed before a refund is answered, the next start tells the cashier to pay and prints it', {
   timeout: 180_000,
 }, async () => {
-  async function restartTill() {
+  async function restartTillAndSignIn() {
     await workplace.till.kill();
     await workplace.start();
     await workplace.cashier.arriveAt(/select_cashier\.html$/);
     // On a busy computer the server's first answers may come late. Then the till would open its offline page,
     // which can't ask the server.
-    const status = () => workplace.page.evaluate('DesktopBridge.getOnlineStatus()');
-    await expect.poll(status, { timeout: 60_000 }).toMatchObject({ online: true });
+    const onlineStatus = () => workplace.page.evaluate('DesktopBridge.getOnlineStatus()');
+    await expect.poll(onlineStatus, { timeout: 60_000 }).toMatchObject({ online: true });
     await workplace.cashier.signIn();
   }
-  await restartTill();
+  await restartTillAndSignIn();
   const { cashier, counter, shop } = workplace;
   await cashier.scan(MILK_BARCODE);
   await cashier.receiptHas(1);
@@ -88,7 +88,7 @@ test('if the till is killed before a refund is answered, the next start tells th
   // The host answers requests in order. So after this answer, the note of the refund is on the disk.
   await workplace.page.evaluate(`DesktopBridge.getTerminalNotes('sent-refunds')`);
 
-  await restartTill();
+  await restartTillAndSignIn();
   await workplace.page.getByText('по чеку №10003 записан — выдайте 528 ₸ наличными').waitFor();
   await counter.printer.paper(6);
   expect(bookedRefunds()).toEqual([{ total: 528 }]);

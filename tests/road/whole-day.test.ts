@@ -55,12 +55,12 @@ async function payOnTerminal(terminal: 'Kaspi' | 'Halyk'): Promise<void> {
 let expectedCash = 0;
 const pageErrors: string[] = [];
 
-async function signIn(): Promise<void> {
+async function recordErrorsAndSignIn(): Promise<void> {
   workplace.page.on('pageerror', (error) => pageErrors.push(String(error.stack)));
   await workplace.cashier.signIn();
 }
 
-async function sellInTheMorning(): Promise<void> {
+async function serveMorningCustomers(): Promise<void> {
   const { page, cashier, counter } = workplace;
   await scanMilk();
   await touchButtons('ОТЛОЖКА', 'Отложить чек');
@@ -95,7 +95,7 @@ async function sellInTheMorning(): Promise<void> {
   await waitForEmptyReceipt();
 }
 
-async function sellWithoutServer(): Promise<void> {
+async function serveCustomersOffline(): Promise<void> {
   await workplace.shop.unplug();
   await scanMilk();
   await workplace.cashier.pay('Наличная');
@@ -107,7 +107,7 @@ async function sellWithoutServer(): Promise<void> {
 
   await workplace.till.kill();
   await workplace.start();
-  await signIn();
+  await recordErrorsAndSignIn();
   const { page, cashier } = workplace;
   expect(page.url()).toMatch(/pos_offline\.html$/);
   await touchButtons('ОТЛОЖКА', 'Восстановить');
@@ -131,13 +131,13 @@ async function expectUnsentNoteVisible(): Promise<void> {
   expect(await bottomOf('.link-note')).toBeLessThanOrEqual(await bottomOf('.till-notes'));
 }
 
-async function updatePagesAndRefund(): Promise<void> {
+async function updatePagesAndPayOut(): Promise<void> {
   await workplace.till.close();
   await workplace.shop.plugIn();
   workplace.counter.updates.release('pages');
   await workplace.start();
   await workplace.cashier.arriveAt(/renderer-override\/select_cashier\.html$/);
-  await signIn();
+  await recordErrorsAndSignIn();
   await expect.poll(() => readValues('SELECT count(*) FROM sales'), POLL_OPTIONS).toEqual([6]);
 
   expect(await workplace.cashier.findReceipt('10005'), 'sold without the server').toBe(true);
@@ -155,10 +155,10 @@ test('after a whole day, the shop, the terminals and the drawer agree', { timeou
   counter.kaspi.customer('qr');
   counter.halyk.customer('card');
 
-  await signIn();
-  await sellInTheMorning();
-  await sellWithoutServer();
-  await updatePagesAndRefund();
+  await recordErrorsAndSignIn();
+  await serveMorningCustomers();
+  await serveCustomersOffline();
+  await updatePagesAndPayOut();
   await workplace.cashier.closeShift(expectedCash);
   await workplace.cashier.readReport();
 

@@ -67,16 +67,16 @@ test('the next page shows the stored header for one minute, and the fiscal notic
   await site.page.route('**/api/**', (route) => route.abort());
 
   const written = await site.run<number>('JSON.parse(sessionStorage.torvel_bootstrap_v1).t');
-  async function openAfter(ms: number) {
+  async function reloadAndListCalls(ms: number) {
     await site.page.clock.setFixedTime(written + ms);
     await site.page.reload();
     return calledNames();
   }
-  expect(await openAfter(60_000)).toEqual(['Stores', 'Unfiscalized']);
-  expect(await openAfter(60_001)).toEqual(['Unfiscalized']);
-  expect(await openAfter(303_000)).toEqual([]);
+  expect(await reloadAndListCalls(60_000)).toEqual(['Stores', 'Unfiscalized']);
+  expect(await reloadAndListCalls(60_001)).toEqual(['Unfiscalized']);
+  expect(await reloadAndListCalls(303_000)).toEqual([]);
   await site.run('TorvelBootstrap.invalidate()');
-  expect(await openAfter(3000)).toEqual([]);
+  expect(await reloadAndListCalls(3000)).toEqual([]);
 });
 
 test('pages without a header send no requests', async () => {

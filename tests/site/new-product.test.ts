@@ -168,17 +168,17 @@ test('an additional code is added only once, and the code of another product is 
 });
 
 test('Enter on "Отмена" saves nothing, and repeating the request after a lost answer makes no second product', async () => {
-  async function fillIn(): Promise<void> {
+  async function fillProductForm(): Promise<void> {
     await productField('barcode').fill('5550002');
     await productField('name').fill('Проба');
     await productField('sale-price').fill('300');
   }
-  await fillIn();
+  await fillProductForm();
   await site.page.getByText('Отмена').press('Enter');
   await openNewProduct();
   expect(createdProducts()).toEqual([]);
 
-  await fillIn();
+  await fillProductForm();
   site.shop.misbehave({ path: '/api/products', fault: 'lost-answer' });
   await site.page.keyboard.press('Enter');
   await site.page.getByText('Магазин не отвечает').waitFor();

@@ -9,7 +9,7 @@ const listedNames = () =>
 const countProducts = () =>
   Number(site.shop.db.prepare('SELECT count(*) AS count FROM products').get()!.count);
 
-async function signInTill() {
+async function signInAndOpenShift() {
   const till = createClient(site.shop);
   await till.signIn();
   await till.post('/api/shift/open', { opening_cash: 0 });
@@ -86,7 +86,7 @@ test('products that a bundle needs can’t be deleted, and changes are accepted 
 
 test('the first page updates today’s sales and the pairing codes by itself', async () => {
   const { page, shop } = site;
-  const till = await signInTill();
+  const till = await signInAndOpenShift();
   await till.sellMilk(5);
   shop.db.exec("UPDATE sales SET created_at = strftime('%Y-%m-%dT%H:%M:%fZ', 'now', '-1 day')");
   await site.open('/');
@@ -107,7 +107,7 @@ test('the first page updates today’s sales and the pairing codes by itself', a
 test('sales are found by the shop’s time, and by a missing fiscal number', async () => {
   const { page, shop } = site;
   shop.change({ ofd_provider: 'webkassa', webkassa_enabled: true, timezone: 'Asia/Tashkent' });
-  const till = await signInTill();
+  const till = await signInAndOpenShift();
   await till.sellMilk(1);
   await till.sellMilk(2);
   shop.change({ ofd_reachable: false });

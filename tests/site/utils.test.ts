@@ -5,7 +5,7 @@ const site = useSite();
 
 const LOADER_SCRIPT =
   '<script>loads = []; partialLoader = { load: (address, { id }) => loads.push(id + " " + address) }</script>';
-const takeLoads = () => site.run<string[]>('loads.splice(0).map(decodeURI)');
+const takeLoadedAddresses = () => site.run<string[]>('loads.splice(0).map(decodeURI)');
 
 test('numbers, money, weights and text are formatted', async () => {
   await site.openTestPage();
@@ -45,19 +45,22 @@ test('a search waits until typing stops and needs two letters, and a new search 
   await site.advanceClock(299);
   await site.page.fill('#one', 'мол');
   await site.advanceClock(299);
-  expect(await takeLoads()).toEqual([]);
+  expect(await takeLoadedAddresses()).toEqual([]);
   await site.advanceClock(1);
-  expect(await takeLoads()).toEqual(['list /goods?page=1&kind=a&search=мол']);
+  expect(await takeLoadedAddresses()).toEqual(['list /goods?page=1&kind=a&search=мол']);
   expect([await site.texts('.search-badge-text'), await countHidden()]).toEqual([['мол'], 0]);
 
   await site.page.fill('#one', 'молоко');
   await site.page.fill('#two', 'чай');
   await site.advanceClock(300);
-  expect(await takeLoads()).toEqual(['list /other?search=чай&page=1']);
+  expect(await takeLoadedAddresses()).toEqual(['list /other?search=чай&page=1']);
 
   await site.run("clearSearch(null, { targetId: 'list' })");
   await site.advanceClock(300);
-  expect([await takeLoads(), await countHidden()]).toEqual([['list /goods?page=1&kind=a&search='], 2]);
+  expect([await takeLoadedAddresses(), await countHidden()]).toEqual([
+    ['list /goods?page=1&kind=a&search='],
+    2,
+  ]);
 });
 
 test('without a list to load into, another page size loads the whole page', async () => {

@@ -20,11 +20,11 @@ export async function compareWithLedger(sides: {
   const { till, ledger } = sides;
   const shop = new DatabaseSync(sides.shopData, { readOnly: true });
   try {
-    const read = (sql: string) => Array.from(shop.prepare(sql).iterate(), ({ id }) => String(id));
+    const readIds = (sql: string) => Array.from(shop.prepare(sql).iterate(), ({ id }) => String(id));
     const booked = {
-      sales: read('SELECT operation_id AS id FROM sales'),
-      refunds: read('SELECT local_id AS id FROM refunds'),
-      repayments: read(
+      sales: readIds('SELECT operation_id AS id FROM sales'),
+      refunds: readIds('SELECT local_id AS id FROM refunds'),
+      repayments: readIds(
         "SELECT CAST(amount AS INTEGER) AS id FROM debt_payments WHERE local_id LIKE 'DEBT-%'",
       ),
     };

@@ -50,7 +50,7 @@ export function startRepaying(sides: { till: Child; shopData: string; shopUrl: s
     }
   }
 
-  async function repayRandomDebt(): Promise<void> {
+  async function repayAndMaybeCorrect(): Promise<void> {
     const id = DEBTORS[Math.floor(Math.random() * DEBTORS.length)]!;
     // Repayments on the till are never so large, so this amount identifies the row in the history.
     const amount = 100_000 + tokens;
@@ -70,7 +70,7 @@ export function startRepaying(sides: { till: Child; shopData: string; shopUrl: s
   }
 
   const repaying = (async () => {
-    while (!isStopped) await repayRandomDebt().then(() => wait(100));
+    while (!isStopped) await repayAndMaybeCorrect().then(() => wait(100));
   })();
 
   return {

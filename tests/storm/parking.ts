@@ -5,7 +5,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CartLine } from '../../app/records/cart-line.ts';
 import type { Reply, RequestOptions } from '../../app/renderer/pos/lib/reply.ts';
-import { listOnTill, listParkedReceipts } from '../../app/renderer/pos/scripts/pos-pending/shelf/list.ts';
+import { listOnTill, syncParkedList } from '../../app/renderer/pos/scripts/pos-pending/shelf/list.ts';
 import {
   type ParkingRequest,
   parkOnServer,
@@ -92,9 +92,7 @@ export function startParking(till: Child, shopUrl: string, session: string) {
   async function parkAndRestore(): Promise<void> {
     const uploads: Promise<unknown>[] = [];
     while (!isStopped) {
-      const { entries } = await (Math.random() < 0.3
-        ? listOnTill(parkedStore)
-        : listParkedReceipts(parkedStore));
+      const { entries } = await (Math.random() < 0.3 ? listOnTill(parkedStore) : syncParkedList(parkedStore));
       if (Math.random() < 0.5) uploads.push(uploadParkedReceipts(parkedStore));
       const entry = entries[Math.floor(Math.random() * entries.length)];
       await (entry && (entries.length >= MAX_PARKED || Math.random() < 0.4)
@@ -114,10 +112,10 @@ export function startParking(till: Child, shopUrl: string, session: string) {
       isStopped = true;
       await running;
       const isSettled = async () => (await readRows(parkedStore))!.every(({ synced }) => synced === 1);
-      let listed = await listParkedReceipts(parkedStore);
+      let listed = await syncParkedList(parkedStore);
       for (let tries = 0; tries < 20 && !(listed.max && (await isSettled())); tries++) {
         await uploadParkedReceipts(parkedStore);
-        listed = await listParkedReceipts(parkedStore);
+        listed = await syncParkedList(parkedStore);
       }
       for (const entry of listed.entries) if (!entry.is_offline) countServed(customerOf(entry));
       const customersWhere = (fits: (times: number) => boolean) =>

@@ -84,13 +84,13 @@ async function findSendingPort(
 
   for (const path of paths) {
     if (stop.aborted) break;
-    const data = (chunk: Buffer) => {
+    const handleData = (chunk: Buffer) => {
       winner ??= path;
       if (winner === path) chunks.push(chunk);
       firstData.abort();
     };
     try {
-      openPorts.push(await ports.open(path, baud, { data }));
+      openPorts.push(await ports.open(path, baud, { data: handleData }));
     } catch (error) {
       openErrors.push(describeOpenError(error, path));
     }

@@ -24,10 +24,10 @@ export function createScanSplitter(emit: (code: string, reason: ScannerCode['rea
     if (code.length >= MIN_CODE_LEN) emit(code, reason);
   }
 
-  function awaitSilence(): void {
+  function emitCodeAfterSilence(): void {
     const due = performance.now() + IDLE_FLUSH_MS;
     const onSilence = () =>
-      performance.now() - due > LATE_TIMER_MS ? awaitSilence() : emitCode(buffered.length, 'idle');
+      performance.now() - due > LATE_TIMER_MS ? emitCodeAfterSilence() : emitCode(buffered.length, 'idle');
     silenceTimer = setTimeout(onSilence, IDLE_FLUSH_MS).unref();
   }
 
@@ -45,7 +45,7 @@ export function createScanSplitter(emit: (code: string, reason: ScannerCode['rea
       buffered = Buffer.concat([buffered, chunk]);
       for (let end = findSuffix(); end >= 0; end = findSuffix()) emitCode(end, 'suffix');
       if (buffered.length > MAX_BYTES) dropBuffered();
-      else if (buffered.length > 0) awaitSilence();
+      else if (buffered.length > 0) emitCodeAfterSilence();
     },
   };
 }

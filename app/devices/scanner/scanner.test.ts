@@ -138,10 +138,10 @@ describe.runIf(hasCables)('on a cable', () => {
 
   test('a scan reaches the page even if the database is busy or broken', async () => {
     const { scanner, pushed, database } = await startTillWithScanner();
-    const broken = () => {
+    const failWithDiskError = () => {
       throw new Error('disk I/O error');
     };
-    for (const lookUp of [() => new Promise<never>(() => {}), broken]) {
+    for (const lookUp of [() => new Promise<never>(() => {}), failWithDiskError]) {
       database.getProductByBarcode = lookUp;
       const before = pushed('scanner:code').length;
       scanner.scan(CODE);

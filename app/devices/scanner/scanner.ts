@@ -9,7 +9,7 @@ import { createScannerDriver } from './driver.ts';
 import { listInputDevices } from './keyboards.ts';
 import type { ScannerApplied } from './records.ts';
 import { addProductToScan } from './scan-product.ts';
-import { applyScannerChoice, scannerConfig } from './settings.ts';
+import { scannerConfig, withScannerChoice } from './settings.ts';
 
 const toFailedAnswer = (error: unknown): FailedAnswer => ({ ok: false, error: errorText(error) });
 
@@ -42,7 +42,7 @@ export function addScanner(host: Pick<Host, 'config' | 'database' | 'addHandlers
     'scanner:get-config': savedSettings,
     'scanner:save-config': (choice) => {
       const before = host.config.load();
-      const next = applyScannerChoice(before, choice ?? {});
+      const next = withScannerChoice(before, choice ?? {});
       const wanted = scannerConfig(next);
       const newConflict = wanted.mode === 'serial' && describePortConflict('scanner', wanted.port, next);
       if (newConflict)

@@ -18,7 +18,7 @@ export function scannerConfig(config: AppConfig): ScannerConfig {
 }
 
 /** A missing or invalid value changes nothing. Only an invalid speed becomes the default speed. */
-export function applyScannerChoice(
+export function withScannerChoice(
   config: AppConfig,
   { mode, port, baud }: Partial<ScannerChoice>,
 ): AppConfig {

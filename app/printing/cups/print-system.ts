@@ -6,17 +6,17 @@ import { firstText } from './ipp.ts';
 import { pictureToPdf } from './pdf.ts';
 
 export function createCupsPrintSystem(address = cupsAddress): PrintSystem {
-  const connectToCups = (signal: AbortSignal) => createCupsClient(address(), signal);
+  const createClient = (signal: AbortSignal) => createCupsClient(address(), signal);
 
   async function queueOrDefault(printer: string, signal: AbortSignal): Promise<string> {
-    const queue = printer || (await connectToCups(signal).defaultPrinter());
+    const queue = printer || (await createClient(signal).defaultPrinter());
     if (!queue) throw new Error('Принтер не выбран, и принтера по умолчанию нет');
     return queue;
   }
 
   return {
     async listPrinters(signal) {
-      const cups = connectToCups(signal);
+      const cups = createClient(signal);
       const [printers, defaultPrinter] = await Promise.all([
         cups.printers(['printer-name', 'printer-info', 'printer-state']),
         cups.defaultPrinter(),
@@ -31,10 +31,9 @@ export function createCupsPrintSystem(address = cupsAddress): PrintSystem {
 
     async resolution(printer, signal) {
       const wanted = 'printer-resolution-default';
-      const attributes = await connectToCups(signal).printerAttributes(
-        await queueOrDefault(printer, signal),
-        [wanted],
-      );
+      const attributes = await createClient(signal).printerAttributes(await queueOrDefault(printer, signal), [
+        wanted,
+      ]);
       return Number(attributes[wanted]) || 0;
     },
 
@@ -44,7 +43,7 @@ export function createCupsPrintSystem(address = cupsAddress): PrintSystem {
       );
       const [queue, pdf] = await Promise.all([queueOrDefault(printer, signal), pictureToPdf(picture)]);
       const job = { copies, media: `Custom.${wide}x${long}mm`, 'print-scaling': 'none' };
-      await connectToCups(signal).print(queue, title, 'application/pdf', pdf, job);
+      await createClient(signal).print(queue, title, 'application/pdf', pdf, job);
     },
   };
 }

@@ -28,7 +28,7 @@ function addLetterGrid(doc: Doc, last = 0xb0): void {
 }
 
 /** Prints the label in table 0, so that the label is readable even if the next table is not. */
-const switchToTable = (doc: Doc, table: number) =>
+const addLabelAndSwitchTable = (doc: Doc, table: number) =>
   doc.raw(CMD.codepage(0)).text(`--- n=${table} ---`).raw(CMD.codepage(table));
 
 const addReferenceTable = (doc: Doc) =>
@@ -39,7 +39,7 @@ const addRussianSamples = (doc: Doc, mark = '') =>
 
 export function addTablesInSmallFont(doc: Doc, candidates: number[]): void {
   addReferenceTable(doc.text(WANTED_LETTERS_HINT).text(MISSING_TABLE_HINT));
-  for (const table of candidates) addLetterGrid(addRussianSamples(switchToTable(doc, table)));
+  for (const table of candidates) addLetterGrid(addRussianSamples(addLabelAndSwitchTable(doc, table)));
 }
 
 /** Some printers have Cyrillic letters only in their large font. */
@@ -51,7 +51,7 @@ export function addTablesInBothFonts(doc: Doc, candidates: number[]): void {
       .text(MISSING_TABLE_HINT),
   );
   for (const table of candidates) {
-    switchToTable(doc.raw(CMD.font(0)), table);
+    addLabelAndSwitchTable(doc.raw(CMD.font(0)), table);
     addRussianSamples(doc.raw(CMD.font(0)), 'A ');
     addRussianSamples(doc.raw(CMD.font(1)), 'B ');
     addLetterGrid(doc.raw(CMD.font(1)));
@@ -75,7 +75,7 @@ export function buildCodepageDump(options: DumpOptions = {}): EscposSheet {
   const doc = new Doc({ paperWidth: options.paperWidth, font: 1 });
   doc.raw(resetCommands(1, 0), CMD.align(1), CMD.bold(true)).text(`CODEPAGE DUMP n=${from}..${to}`);
   doc.raw(CMD.bold(false), CMD.align(0)).text(WANTED_LETTERS_HINT).text(MISSING_TABLE_HINT).sep('=');
-  for (let table = from; table <= to; table++) addLetterGrid(switchToTable(doc, table), 0xf0);
+  for (let table = from; table <= to; table++) addLetterGrid(addLabelAndSwitchTable(doc, table), 0xf0);
   doc.raw(CMD.codepage(0)).blank().text('--- konec dampa ---');
   return doc.raw(endingCommands({ cut: options.cut })).toSheet();
 }

@@ -4,7 +4,7 @@ import { byId, makeElement } from '../lib/elements.ts';
 import { pause } from '../lib/pause.ts';
 import { listenToPairing, setPairingHost, showStepCode } from './pairing.ts';
 import { saveShopConnection, throwUnlessSaved } from './save-connection.ts';
-import { fields, fillFields, guardKeptToken, isStepShown, showStatus, showStep } from './screen.ts';
+import { clearOrRestoreToken, fields, fillFields, isStepShown, showStatus, showStep } from './screen.ts';
 import { PAIR_DEFAULT_SERVERS } from './servers.ts';
 
 const READING_MS = 1000;
@@ -118,7 +118,7 @@ function goBack(): void {
 }
 
 fields.server.placeholder = PAIR_DEFAULT_SERVERS[0] ?? '';
-fields.server.addEventListener('input', guardKeptToken);
+fields.server.addEventListener('input', clearOrRestoreToken);
 byId('byCode').addEventListener('click', showStepCode);
 for (const id of ['registerBack', 'leave']) byId(id).addEventListener('click', goBack);
 byId('manual').addEventListener('submit', (event) => {

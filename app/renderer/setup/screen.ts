@@ -21,7 +21,7 @@ const withoutEndSlash = (address: string) => address.trim().replace(/\/+$/, '');
  * Removes the shop's token from the form while the address field names another server, and then puts it back.
  * Otherwise anybody could type an address and have the token sent there.
  */
-export function guardKeptToken(): void {
+export function clearOrRestoreToken(): void {
   if (!keptToken) return;
   const isItsServer = withoutEndSlash(fields.server.value) === withoutEndSlash(keptToken.serverUrl);
   if (keptToken.isFilledIn && !isItsServer) {

@@ -21,14 +21,14 @@ export async function openHiddenPage(tools: DevTools, hidden = true): Promise<Hi
   });
   const close = () => void tools.send('Target.closeTarget', { targetId }).catch(() => {});
   try {
-    return { draw: await preparePage(tools, targetId), close };
+    return { draw: await createDrawFunction(tools, targetId), close };
   } catch (error) {
     close();
     throw error;
   }
 }
 
-async function preparePage(tools: DevTools, targetId: string): Promise<HiddenPage['draw']> {
+async function createDrawFunction(tools: DevTools, targetId: string): Promise<HiddenPage['draw']> {
   const { sessionId } = await tools.send('Target.attachToTarget', { targetId, flatten: true });
   // The browser never answers commands for a page that has crashed, so they are rejected here.
   let rejectDraw: ((error: Error) => void) | undefined;

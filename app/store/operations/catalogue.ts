@@ -8,7 +8,14 @@ import {
   saveCatalogueChangeTime,
 } from '../catalogue-writes.ts';
 import { productAsSent } from '../products.ts';
-import { failureText, inTransaction, putSetting, runSql, type Store, selectOne } from '../store.ts';
+import {
+  describeAndNoteFailure,
+  inTransaction,
+  putSetting,
+  runSql,
+  type Store,
+  selectOne,
+} from '../store.ts';
 import { isAmountOrAbsent, isId, isProduct, type UnusableField, unusableField } from '../unusable-rows.ts';
 
 /**
@@ -36,7 +43,7 @@ export async function syncProductsIncremental(
       return { success: true, inserted, updated, deleted, ...unusableField(unusable) };
     });
   } catch (error) {
-    return { success: false, error: failureText(db, error), inserted: 0, updated: 0, deleted: 0 };
+    return { success: false, error: describeAndNoteFailure(db, error), inserted: 0, updated: 0, deleted: 0 };
   }
 }
 

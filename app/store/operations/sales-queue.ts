@@ -1,7 +1,7 @@
 import type { IpcResult } from '../../records/result.ts';
 import type { UnsyncedSale } from '../../records/sale.ts';
 import { inTransaction, runSql, type Store, selectAll, selectOne } from '../store.ts';
-import { readUnsentRows } from '../unreadable-records.ts';
+import { setAsideUnreadableRows } from '../unreadable-records.ts';
 import { findSaleId, type UploadedRecord } from '../uploaded-record.ts';
 
 interface UnsentRow {
@@ -13,7 +13,7 @@ interface UnsentRow {
 /** Sales that the server does not have yet, oldest first. */
 export function getUnsyncedSales(db: Store): UnsyncedSale[] {
   const sql = 'SELECT id, operation_id, record FROM sales WHERE synced = 0 ORDER BY id';
-  return readUnsentRows<UnsyncedSale, UnsentRow>(db, 'sales', selectAll(db, sql)).map(
+  return setAsideUnreadableRows<UnsyncedSale, UnsentRow>(db, 'sales', selectAll(db, sql)).map(
     ({ id, operation_id, record }) => ({
       reject_reason: null,
       rejected_at: null,

@@ -75,7 +75,7 @@ function insertOrUpdateSale(
     return { local_id: earlier.id, receipt_number, isNew: false };
   }
   addSaleToBalances(db, sale);
-  const receipt_number = freeReceiptNumber(db, sale.receipt_number);
+  const receipt_number = nextFreeReceiptNumber(db, sale.receipt_number);
   const now = new Date();
   const { id } = selectOne<{ id: number }>(
     db,
@@ -94,7 +94,7 @@ function insertOrUpdateSale(
  * A receipt number of the till ends with the last six digits of the clock, which repeat every 17 minutes.
  * Refunds find their sale by this number. So a number that is already used is replaced by the next free one.
  */
-function freeReceiptNumber(db: Store, wanted: string): string {
+function nextFreeReceiptNumber(db: Store, wanted: string): string {
   const [, day, digits] = /^(OFF-\d{6}-)(\d{6})$/.exec(wanted) ?? [];
   const isTaken = (number: string) => selectOne(db, 'SELECT 1 FROM sales WHERE local_number = ?', number);
   let free = wanted;

@@ -11,7 +11,14 @@ import {
   saveCatalogueChangeTime,
 } from '../catalogue-writes.ts';
 import { applyStockMoves } from '../stock.ts';
-import { failureText, inTransaction, putSetting, runSql, type Store, selectOne } from '../store.ts';
+import {
+  describeAndNoteFailure,
+  inTransaction,
+  putSetting,
+  runSql,
+  type Store,
+  selectOne,
+} from '../store.ts';
 import { isProduct, requireUsableRows, type UnusableField, unusableField } from '../unusable-rows.ts';
 
 /** A new catalogue must leave this much disk space free. On a full disk the till could not save sales. */
@@ -48,7 +55,7 @@ export async function syncProducts(
       ...unusableField(unusable),
     };
   } catch (error) {
-    return { success: false, error: failureText(db, error), count: 0, bundles: 0, choices: 0 };
+    return { success: false, error: describeAndNoteFailure(db, error), count: 0, bundles: 0, choices: 0 };
   }
 }
 

@@ -15,7 +15,7 @@ export function createPeopleSync(host: ListsHost) {
    * Call this function before the request. If the server books a sale, a refund or a repayment during the
    * request, the list is not stored, because it may show the debts and bonuses from before.
    */
-  function storeUnlessOutdated(apply: StoreAnswer, currentEpoch: () => number, text: string): StoreAnswer {
+  function withOutdatedCheck(apply: StoreAnswer, currentEpoch: () => number, text: string): StoreAnswer {
     const epoch = currentEpoch();
     return async (data) => (epoch === currentEpoch() ? apply(data) : listFailure({}, text));
   }
@@ -34,7 +34,7 @@ export function createPeopleSync(host: ListsHost) {
   }
 
   function syncCustomersFromServer(): Promise<SyncResult> {
-    const storeIfCurrent = storeUnlessOutdated(
+    const storeIfCurrent = withOutdatedCheck(
       applyCustomersData,
       host.sync.moneyEpoch,
       'Список клиентов устарел',
@@ -51,7 +51,7 @@ export function createPeopleSync(host: ListsHost) {
     if (!host.config.load().server_url) {
       return { success: false, count: 0, error: 'Нет адреса сервера' };
     }
-    const apply = storeUnlessOutdated(
+    const apply = withOutdatedCheck(
       applyLoyaltyData,
       host.sync.bonusEpoch,
       'Список участников лояльности устарел',

@@ -2,9 +2,9 @@ import type { SyncResult } from '../../records/result.ts';
 import { ensureStored } from '../ensure-stored.ts';
 import { createPortionSender } from './portion-sender.ts';
 import {
-  batchResult,
   matchRowsToEntries,
   sendRecords,
+  toSyncResult,
   type UploadHost,
   uploadQueue,
 } from './upload-queue.ts';
@@ -68,7 +68,7 @@ function syncItemLog(
       await ensureStored(
         log.mark(matchRowsToEntries(items, answer.synced_ids).map(([item]) => item.local_id)),
       );
-      return batchResult(answer);
+      return toSyncResult(answer);
     }),
   });
 }

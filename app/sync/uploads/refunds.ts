@@ -5,9 +5,9 @@ import { ensureStored } from '../ensure-stored.ts';
 import { createPortionSender, type PortionResult } from './portion-sender.ts';
 import { createUnbookedTracker, retryDelayOf } from './unbooked-tracker.ts';
 import {
-  batchResult,
   matchRowsToEntries,
   sendRecords,
+  toSyncResult,
   type UploadHost,
   unbookedRecordsOf,
   uploadQueue,
@@ -59,7 +59,7 @@ export function createRefundsUpload(host: UploadHost) {
     const errors = Array.isArray(answer.errors) ? answer.errors : [];
     if (errors.length > 0) console.error('Сервер не принял возвраты:', JSON.stringify(errors));
     const unbooked = unbookedRecordsOf(refunds, answer, 'причина не названа');
-    return { ...batchResult(answer), errorDetails: errors, unbooked };
+    return { ...toSyncResult(answer), errorDetails: errors, unbooked };
   }
 
   return { syncOfflineRefunds, forgetRejections: () => nextTryAt.clear() };

@@ -7,10 +7,10 @@ import { ensureStored } from '../ensure-stored.ts';
 import { createPortionSender, type PortionResult } from './portion-sender.ts';
 import { createUnbookedTracker, retryDelayOf } from './unbooked-tracker.ts';
 import {
-  batchResult,
   matchRowsToEntries,
   reportUnreadableRecords,
   sendRecords,
+  toSyncResult,
   UnbookedError,
   type UploadHost,
   unbookedRecordsOf,
@@ -72,7 +72,7 @@ export function createSalesUpload(host: UploadHost) {
     await markSalesSynced(matchRowsToEntries(sales, answer.synced));
     const unbooked = unbookedRecordsOf(sales, answer, 'Сервер не принял чек');
     const errors = Array.isArray(answer.errors) ? answer.errors : [];
-    return { ...batchResult(answer), errorDetails: errors, unbooked };
+    return { ...toSyncResult(answer), errorDetails: errors, unbooked };
   }
 
   async function postSales(sales: UnsyncedSale[]): Promise<ServerAnswer> {

@@ -80,7 +80,7 @@ export function withoutUploadNotes<Row extends UploadNotes>(record: Row): Omit<R
 }
 
 /** The numbers of booked and failed records that the server gives for a whole request. */
-export function batchResult(answer: ServerAnswer): SyncResult {
+export function toSyncResult(answer: ServerAnswer): SyncResult {
   return { success: true, synced: answer.synced_count ?? 0, errors: answer.errors_count ?? 0 };
 }
 

@@ -46,7 +46,7 @@ function printerAttributes({ condition, waiting }: PrintQueue): IppAttributes {
   };
 }
 
-function createReply(queue: PrintQueue, request: IppMessage, formats: string[]): IppReply {
+function executeRequest(queue: PrintQueue, request: IppMessage, formats: string[]): IppReply {
   const [operationAttributes = {}] = attributesOfGroup(request, IppGroup.operation);
   const { heldJobState, jobMessage, plugged = PRINTER_URI, noDefault, removed, refuses } = queue.condition();
   const printer = { printers: [printerAttributes(queue)] };
@@ -100,8 +100,8 @@ function createReply(queue: PrintQueue, request: IppMessage, formats: string[]):
   }
 }
 
-function encodeReply(queue: PrintQueue, request: IppMessage, formats: string[]): Buffer {
-  const { code = IppStatus.ok, message, printers = [], jobs = [] } = createReply(queue, request, formats);
+function executeAndEncodeReply(queue: PrintQueue, request: IppMessage, formats: string[]): Buffer {
+  const { code = IppStatus.ok, message, printers = [], jobs = [] } = executeRequest(queue, request, formats);
   const groups = [
     { tag: IppGroup.operation, attributes: { ...FIRST_ATTRIBUTES, 'status-message': message } },
     ...printers.map((attributes) => ({ tag: IppGroup.printer, attributes })),
@@ -114,7 +114,7 @@ export async function startPrintServer(queue: PrintQueue, formats: string[]): Pr
   const server = createServer(async (request, response) => {
     try {
       if (request.headers['content-type'] !== 'application/ipp') throw new Error('No IPP');
-      const body = encodeReply(queue, decodeMessage(await buffer(request)), formats);
+      const body = executeAndEncodeReply(queue, decodeMessage(await buffer(request)), formats);
       response.writeHead(200, { 'content-type': 'application/ipp' }).end(body);
     } catch {
       response.writeHead(400).end();

@@ -38,12 +38,12 @@ export async function openRawPort(
       socket.resetAndDestroy();
     });
     socket.on('end', () => {
-      const endConnection = () => {
+      const finishJobAndHangUp = () => {
         finishJob();
         if (networkFault !== 'never-hangs-up') socket.end();
       };
-      if (networkFault === 'slow') setTimeout(endConnection, SLOW_ANSWER_MS).unref();
-      else endConnection();
+      if (networkFault === 'slow') setTimeout(finishJobAndHangUp, SLOW_ANSWER_MS).unref();
+      else finishJobAndHangUp();
     });
   }
 

@@ -86,7 +86,7 @@ export async function createKaspi() {
     return deal ? successAnswer({ processId: deal.tag }) : refusal(107, 'Operation in progress');
   }
 
-  function answerStatus(query: URLSearchParams, asksBank: boolean): Answer {
+  function updateAndAnswerStatus(query: URLSearchParams, asksBank: boolean): Answer {
     const deal = operations.deals.findLast(({ tag }) => tag === query.get('processId'));
     if (!deal || (deal.state === 'lost' && !manners.keepsWaiting)) return refusal(101, 'Process not found');
     if (asksBank && deal.state === 'bank-silent') deal.state = 'card';
@@ -117,7 +117,7 @@ export async function createKaspi() {
         return startOperation('refund', query);
       case '/v2/status':
       case '/v2/actualize':
-        return answerStatus(query, pathname === '/v2/actualize');
+        return updateAndAnswerStatus(query, pathname === '/v2/actualize');
       default:
         return htmlAnswer('<h1>404 Not Found</h1>', 404);
     }

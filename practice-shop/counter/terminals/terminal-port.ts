@@ -1,7 +1,7 @@
 /** The network port of a practice terminal. Tests can make it delay, lose or spoil answers. */
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { answerWrongly, createFaults, type Fault, type Misbehaviour } from '../../faults.ts';
+import { answerWrongly, createFaultPlan, type Fault, type Misbehaviour } from '../../faults.ts';
 import type { Answer } from '../../http.ts';
 
 /**
@@ -21,7 +21,7 @@ export type RequestReader = (
 export type TerminalPort = Awaited<ReturnType<typeof openTerminalPort>>;
 
 export async function openTerminalPort(server: Server, read: RequestReader) {
-  const faults = createFaults();
+  const faults = createFaultPlan();
   const asked: string[] = [];
   const lastAnswers = new Map<string, Answer>();
   let releaseSignal = Promise.withResolvers<void>();
@@ -29,18 +29,18 @@ export async function openTerminalPort(server: Server, read: RequestReader) {
   async function serveRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { path, handle } = await read(request);
     if (asked.push(path) > 10_000) asked.shift();
-    const misbehaviour = faults.nextFault(path) as TerminalMisbehaviour | null;
+    const misbehaviour = faults.takeNextFault(path) as TerminalMisbehaviour | null;
     const earlierAnswer = lastAnswers.get(path);
-    const createAnswer = async () => {
+    const handleAndKeepAnswer = async () => {
       const answer = await handle();
       lastAnswers.set(path, answer);
       return answer;
     };
     if (misbehaviour && !['held', 'cut', 'stale'].includes(misbehaviour.fault))
-      return answerWrongly(misbehaviour as Misbehaviour, '', response, createAnswer);
+      return answerWrongly(misbehaviour as Misbehaviour, '', response, handleAndKeepAnswer);
     if (misbehaviour?.fault === 'cut') response.destroy();
     const [normalAnswer] = await Promise.all([
-      createAnswer(),
+      handleAndKeepAnswer(),
       misbehaviour?.fault === 'held' && releaseSignal.promise,
     ]);
     const { status, headers, body } = (misbehaviour?.fault === 'stale' && earlierAnswer) || normalAnswer;

@@ -60,7 +60,7 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
     });
   }
 
-  async function readMessages(): Promise<void> {
+  async function collectMessages(): Promise<void> {
     messages.push(
       ...(await till.run<string[]>(
         `[JSON.parse(sessionStorage.heard ?? '[]'), (sessionStorage.heard = '[]')][0]`,
@@ -134,8 +134,8 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
   }
 
   /** Returns false if the customer gives up and leaves. */
-  async function startPayment(visit: CustomerVisit, isFirst: boolean): Promise<boolean> {
-    await readMessages();
+  async function startPaymentOrRefund(visit: CustomerVisit, isFirst: boolean): Promise<boolean> {
+    await collectMessages();
     await troubles.reconnectShop();
     await till.run('setOnlineStatus(true)');
     if (messages.at(-1)?.includes('нажмите «Регистрировать»')) await registerTerminal();
@@ -151,7 +151,7 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
     return true;
   }
 
-  async function reloadPage(): Promise<void> {
+  async function reconnectShopAndReload(): Promise<void> {
     troubles.countTrouble('reload');
     visits.at(-1)!.steps.push('reload');
     await troubles.reconnectShop();
@@ -159,9 +159,9 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
   }
 
   /** Answers the topmost window. Returns true if no window was open and no sale or refund is unfinished. */
-  async function answerWindow(visit: CustomerVisit): Promise<boolean> {
+  async function answerWindowAndCheckIdle(visit: CustomerVisit): Promise<boolean> {
     const shown = await till.shown();
-    await readMessages();
+    await collectMessages();
     const label = shown && chooseButton(shown, visit);
     if (label) {
       visit.steps.push(label);
@@ -182,12 +182,12 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
       visits.push(visit);
       troubles.prepareNext(visit.bank, visit.saleId ? 'refund' : 'payment');
       for (let looks = 0, presses = 0; looks < MAX_STEPS; looks++) {
-        if (await answerWindow(visit)) {
+        if (await answerWindowAndCheckIdle(visit)) {
           visit.record = await findNewRecord();
           if (visit.record) return void knownRecords.add(visit.record);
-          if (!(await startPayment(visit, presses++ === 0))) return;
+          if (!(await startPaymentOrRefund(visit, presses++ === 0))) return;
           await troubles.advanceClock(0);
-        } else if (!troubles.haveEnded() && randomlyTrue(0.012)) await reloadPage();
+        } else if (!troubles.haveEnded() && randomlyTrue(0.012)) await reconnectShopAndReload();
         else await troubles.advanceClock(STEP_MS);
         // After such a warning, wait two seconds: until then the till takes another press for a double tap.
         if (ASKS_TO_GIVE_BACK.test(messages.at(-1) ?? '') && !(await till.run('isProcessingSale')))
@@ -200,7 +200,7 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
     async wait(seconds: number): Promise<void> {
       for (let left = seconds; left > 0; left -= 5) {
         await troubles.advanceClock(5000);
-        await answerWindow(visits.at(-1)!);
+        await answerWindowAndCheckIdle(visits.at(-1)!);
       }
     },
   };

@@ -50,7 +50,7 @@ export function compareCharges(
       return [what, visit.steps.join(', '), ...heard].join('\n  ');
     };
 
-    const recordedDeal = paidDeals.findLast(({ deal }) => isRecordOf(record, deal));
+    const recordedDeal = paidDeals.findLast(({ deal }) => isRecordOfDeal(record, deal));
     if (recordedDeal) verdict[record!.terminal_transaction_id ? 'recorded' : 'recordedByHand']++;
     else if (visit.record && record?.payment_method !== 'cash') verdict.unfounded.push(describeVisit());
 
@@ -81,7 +81,7 @@ export function compareCharges(
   return verdict;
 }
 
-function isRecordOf(
+function isRecordOfDeal(
   record: BookedRecord | undefined,
   { number, amount }: { number: string; amount: number },
 ): boolean {

@@ -31,7 +31,7 @@ export async function runChargeStorm({ customers }: { customers: number }) {
       served < customers || compareCharges(till, visits, messages).recorded < MIN_CARD_RECORDS;
       served++
     )
-      await cashier.serveCustomer(nextCustomer(till));
+      await cashier.serveCustomer(chooseNextCustomer(till));
 
     troubles.end();
     await cashier.wait(320);
@@ -55,7 +55,7 @@ export async function runChargeStorm({ customers }: { customers: number }) {
 const refundedSales = new Set<unknown>();
 
 /** Uses only a few different sums, so that one customer's payment can fit the next customer's receipt. */
-function nextCustomer(till: TerminalTill): Omit<CustomerVisit, 'deals' | 'steps'> {
+function chooseNextCustomer(till: TerminalTill): Omit<CustomerVisit, 'deals' | 'steps'> {
   const sale = till
     .sales()
     .find((one) => one.terminal_transaction_id && !refundedSales.has(one.operation_id));

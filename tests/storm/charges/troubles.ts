@@ -41,7 +41,7 @@ export function createTroubles(till: TerminalTill) {
   const countTrouble = (what: string) => {
     counts[what] = (counts[what] ?? 0) + 1;
   };
-  const runWithin = (seconds: number, run: () => unknown) =>
+  const runAtRandomTimeWithin = (seconds: number, run: () => unknown) =>
     void plannedActions.push({ at: now + Math.random() * seconds * 1000, run });
 
   async function reconnectShop(): Promise<void> {
@@ -50,22 +50,25 @@ export function createTroubles(till: TerminalTill) {
   }
 
   function actAsCustomer(bank: Bank, deal: Deal): void {
-    const act = (what: CustomerAct) => {
+    const actAndMaybeRestart = (what: CustomerAct) => {
       till[bank].act(what, deal);
       // Sometimes the terminal loses its power before it has sent the answer.
-      if (!haveEnded && randomlyTrue(0.15)) void restart(bank);
+      if (!haveEnded && randomlyTrue(0.15)) void restartTerminal(bank);
     };
     const showsQr = deal.kind === 'payment' && randomlyTrue(0.3);
-    if (haveEnded || randomlyTrue(0.45)) act(showsQr ? 'qr' : 'card');
-    else if (randomlyTrue(0.25)) act(randomItem(['decline', 'cancel', 'bank-silent'] as const));
+    if (haveEnded || randomlyTrue(0.45)) actAndMaybeRestart(showsQr ? 'qr' : 'card');
+    else if (randomlyTrue(0.25))
+      actAndMaybeRestart(randomItem(['decline', 'cancel', 'bank-silent'] as const));
     else {
-      act(showsQr ? (bank === 'halyk' && randomlyTrue(0.5) ? 'leave-qr' : 'scan') : 'pin');
-      runWithin(20, () => act(randomlyTrue(0.2) ? 'walk-away' : showsQr ? 'qr' : 'card'));
+      actAndMaybeRestart(showsQr ? (bank === 'halyk' && randomlyTrue(0.5) ? 'leave-qr' : 'scan') : 'pin');
+      runAtRandomTimeWithin(20, () =>
+        actAndMaybeRestart(randomlyTrue(0.2) ? 'walk-away' : showsQr ? 'qr' : 'card'),
+      );
     }
   }
 
   const restarting = new Set<Bank>();
-  async function restart(bank: Bank): Promise<void> {
+  async function restartTerminal(bank: Bank): Promise<void> {
     if (restarting.has(bank)) return;
     countTrouble('terminal restarted');
     restarting.add(bank);
@@ -73,7 +76,7 @@ export function createTroubles(till: TerminalTill) {
     restarting.delete(bank);
   }
 
-  function spoilAnswer(bank: Bank, path: string, fault: TerminalFault): void {
+  function planAnswerFault(bank: Bank, path: string, fault: TerminalFault): void {
     countTrouble(fault);
     till[bank].misbehave({
       path,
@@ -100,9 +103,9 @@ export function createTroubles(till: TerminalTill) {
       till.halyk.manners.tellsOfRunning = randomlyTrue(0.5);
       till.halyk.manners.saysBusy = randomlyTrue(0.5);
       till.halyk.manners.forgets = randomlyTrue(0.8);
-      if (randomlyTrue(0.45)) spoilAnswer(bank, moneyPaths[bank][kind], randomItem(ANSWER_FAULTS));
-      if (randomlyTrue(0.3)) spoilAnswer(bank, randomItem(otherPaths[bank]), randomItem(ANSWER_FAULTS));
-      if (randomlyTrue(0.1)) spoilAnswer(bank, bank === 'kaspi' ? '/v2/status' : 'purchase', 'stale');
+      if (randomlyTrue(0.45)) planAnswerFault(bank, moneyPaths[bank][kind], randomItem(ANSWER_FAULTS));
+      if (randomlyTrue(0.3)) planAnswerFault(bank, randomItem(otherPaths[bank]), randomItem(ANSWER_FAULTS));
+      if (randomlyTrue(0.1)) planAnswerFault(bank, bank === 'kaspi' ? '/v2/status' : 'purchase', 'stale');
       if (randomlyTrue(0.05)) till.kaspi.expireToken();
       if (randomlyTrue(0.25)) {
         const fault = randomItem(['refuse', 'refuse', 'lost-answer', 'html-502'] as const);
@@ -122,12 +125,12 @@ export function createTroubles(till: TerminalTill) {
       plannedActions = plannedActions.filter(({ at }) => at > now);
       for (const { run } of dueActions) await run();
       if (randomlyTrue(0.04)) for (const terminal of [till.kaspi, till.halyk]) terminal.release();
-      if (!haveEnded && randomlyTrue(0.005)) await restart(randomItem(['kaspi', 'halyk']));
+      if (!haveEnded && randomlyTrue(0.005)) await restartTerminal(randomItem(['kaspi', 'halyk']));
       if (!haveEnded && !isShopGone && randomlyTrue(0.005)) {
         countTrouble('shop gone');
         isShopGone = true;
         await till.shop.unplug();
-        runWithin(10, reconnectShop);
+        runAtRandomTimeWithin(10, reconnectShop);
       }
       await till.pass(ms);
     },

@@ -27,7 +27,7 @@ export function decodeKazakhDigits(text: string): string {
  * is `code` if the cashier typed something before the scan. It is the whole `text` if the pause was in the
  * middle of the scan.
  */
-export function codeAtEndOfText(text: string, code: string): string {
+export function chooseScannedCode(text: string, code: string): string {
   return isProductCode(text) && !isProductCode(code) ? text : code;
 }
 

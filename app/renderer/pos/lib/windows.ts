@@ -13,7 +13,7 @@ export function isWindowOpen(id: string): boolean {
 }
 
 /** Opens or closes a window. Does nothing on a page that lacks it. */
-export function showWindow(id: string, open = true): void {
+export function setWindowOpen(id: string, open = true): void {
   const element = findById(id);
   if (!element || isWindowOpen(id) === open) return;
   element.classList.toggle('show', open);

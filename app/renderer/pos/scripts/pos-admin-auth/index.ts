@@ -8,7 +8,7 @@ import { addPinDigit, sendWhenTyped, setPinRefused } from '../../../lib/pin-digi
 import { findById, setText } from '../../lib/dom.ts';
 import { digitOrKey, HAND_KEY_MS, isCharacterKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
-import { listOpenWindows, showWindow } from '../../lib/windows.ts';
+import { listOpenWindows, setWindowOpen } from '../../lib/windows.ts';
 import { endToasts, focusSearchInput, posClientToken } from '../pos-core/index.ts';
 import {
   defineWindow,
@@ -81,12 +81,12 @@ export function requireAdminAuth(
   const name = details?.name ? `: ${details.name}` : '';
   setText('adminAuthAction', `Действие: ${ACTION_LABELS[actionType] ?? actionType}${name}`);
   clearPinField();
-  showWindow('adminAuthModal');
+  setWindowOpen('adminAuthModal');
   setTimeout(() => pinField()?.focus(), 50);
 }
 
 export function closeAdminAuthModal(): void {
-  showWindow('adminAuthModal', false);
+  setWindowOpen('adminAuthModal', false);
   // Forget the digits. The badge reader sends Enter late, and the window below would take them for a scan.
   forgetKeys();
   clearPinField();
@@ -125,12 +125,12 @@ function handlePinKey(event: KeyboardEvent): boolean {
     if (keyRun(HAND_KEY_MS).text.length === 1)
       textBeforeRun = field.value.length < PIN_LENGTH ? field.value : '';
     if (/\d/.test(key)) field.value = addPinDigit(field.value, key) ?? field.value;
-    runEndTimer = setTimeout(handleRunEnd, KEY_RUN_END_MS);
+    runEndTimer = setTimeout(handleKeyRunEnd, KEY_RUN_END_MS);
   }
   return true;
 }
 
-function handleRunEnd(): void {
+function handleKeyRunEnd(): void {
   const field = pinField()!;
   const { textByKeyPosition } = keyRun(HAND_KEY_MS);
   if (textByKeyPosition.length >= PIN_LENGTH) {
@@ -192,10 +192,10 @@ export async function submitAdminAuth(): Promise<void> {
       admin_name: answer.admin_name!,
       authorization_id: answer.authorization_id ?? null,
     });
-  } else countFailedAttempt(request, answer);
+  } else handleRefusedPin(request, answer);
 }
 
-function countFailedAttempt(request: AuthRequest, answer: AuthAnswer): void {
+function handleRefusedPin(request: AuthRequest, answer: AuthAnswer): void {
   request.attempts += 1;
   const modal = document.querySelector('#adminAuthModal .modal');
   modal?.classList.add('shake');

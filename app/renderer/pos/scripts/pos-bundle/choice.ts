@@ -15,7 +15,7 @@ export interface BundleWizard {
   selections: number[][];
 }
 
-export function startBundleWizard(bundleProduct: Product): BundleWizard {
+export function createBundleWizard(bundleProduct: Product): BundleWizard {
   const { bundle_choices, bonus_components, components } = bundleProduct;
   const choices = bundle_choices ?? [];
   const gifts = bonus_components?.length ? bonus_components : components?.filter((part) => part.is_bonus);

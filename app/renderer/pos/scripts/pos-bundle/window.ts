@@ -2,7 +2,7 @@ import type { ChosenComponent, Product } from '../../../../records/product.ts';
 import { byId } from '../../../lib/elements.ts';
 import { pause } from '../../../lib/pause.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { askWaitingWeights } from '../pos-cart/index.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
@@ -10,8 +10,8 @@ import { awaitBeforePayment } from '../pos-search/index.ts';
 import {
   type BundleWizard,
   chosenComponents,
+  createBundleWizard,
   currentSlotStep,
-  startBundleWizard,
   stepCount,
 } from './choice.ts';
 import { _bcRenderModal } from './draw.ts';
@@ -36,7 +36,7 @@ defineWindow('bundleChoiceModal', { close: _bcCloseModal });
 
 /** `onComplete` is not called when Escape closes the wizard. */
 export async function openBundleChoiceModal(product: Product, onComplete: OnComplete): Promise<void> {
-  const choice = { ...startBundleWizard(product), callback: onComplete };
+  const choice = { ...createBundleWizard(product), callback: onComplete };
   if (stepCount(choice) === 0) return onComplete([]);
   if (!_bcModalState) return openWizard(choice);
   waitingBundles.push(choice);
@@ -52,7 +52,7 @@ async function openWizard(choice: BundleRequest): Promise<void> {
     .then(() => {
       if (_bcModalState !== choice) return;
       dropFocus();
-      showWindow('bundleChoiceModal');
+      setWindowOpen('bundleChoiceModal');
       showStep(choice, 0);
     });
   await awaitBeforePayment(opening);
@@ -100,7 +100,7 @@ function finishWizard(chosen: ChosenComponent[] | null): void {
 export function _bcCloseModal(): void {
   _bcModalState = null;
   dropFocus();
-  showWindow('bundleChoiceModal', false);
+  setWindowOpen('bundleChoiceModal', false);
   focusSearchInput();
   const next = waitingBundles.shift();
   if (next) {

@@ -5,7 +5,7 @@ import { findById, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { askServer } from '../../lib/server.ts';
 import { applyPriceKey, parsePrice } from '../../lib/typed-price.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
@@ -42,7 +42,7 @@ function openChangePriceWindow(line: CartLine): void {
   setText('changePriceCurrent', formatTenge(line.price));
   showTypedText('');
   dropFocus();
-  showWindow('changePriceModal');
+  setWindowOpen('changePriceModal');
 }
 
 export function changePriceNumpadPress(key: string): void {
@@ -92,7 +92,7 @@ async function savePriceOnServer(productId: number, price: number): Promise<bool
 }
 
 export function closeChangePriceModal(): void {
-  showWindow('changePriceModal', false);
+  setWindowOpen('changePriceModal', false);
   repricedLine = null;
   showTypedText('');
   focusSearchInput();

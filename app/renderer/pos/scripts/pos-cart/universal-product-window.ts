@@ -5,7 +5,7 @@ import { shopRules } from '../../lib/context.ts';
 import { findById } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { applyPriceKey, parsePrice } from '../../lib/typed-price.ts';
-import { isWindowOpen, showWindow } from '../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
@@ -37,7 +37,7 @@ defineWindow('universalProductModal', {
 export function openUniversalProductModal(): void {
   showTypedText('');
   dropFocus();
-  showWindow('universalProductModal');
+  setWindowOpen('universalProductModal');
 }
 
 /** Asks for one price at a time. A price that is already being typed belongs to the product before. */
@@ -52,7 +52,7 @@ export function askUniversalPrice(usePrice: (price: number) => void): void {
 
 export function closeUniversalProductModal(): void {
   onPriceEntered = undefined;
-  showWindow('universalProductModal', false);
+  setWindowOpen('universalProductModal', false);
   showTypedText('');
   focusSearchInput();
 }

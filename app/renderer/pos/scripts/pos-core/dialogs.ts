@@ -6,7 +6,7 @@ import { byId } from '../../../lib/elements.ts';
 import { setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { makeButton } from '../../lib/small-elements.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 
 interface DialogOptions {
@@ -48,7 +48,7 @@ function _terminalDialogShow(
   return new Promise((resolve) => {
     const choiceButton = (label: string, style: string, answer: boolean) =>
       answerButton(label, style, () => {
-        showDialog(false);
+        setDialogOpen(false);
         resolve(answer);
       });
     setText('terminalConfirmText', message);
@@ -58,13 +58,13 @@ function _terminalDialogShow(
       ...(cancelText ? [choiceButton(cancelText, '', false)] : []),
       choiceButton(okText || 'ОК', danger ? 'btn-danger' : 'btn-main', true),
     );
-    showDialog(true);
+    setDialogOpen(true);
   });
 }
 
-function showDialog(open: boolean): void {
+function setDialogOpen(open: boolean): void {
   dropFocus();
-  showWindow(WINDOW_ID, open);
+  setWindowOpen(WINDOW_ID, open);
 }
 
 /** The next question can immediately appear under the finger. A double touch must not answer it unread. */

@@ -57,13 +57,13 @@ export async function updateUnsyncedStatus(): Promise<void> {
     badge.textContent = String(unsent);
     setShown('linkNoteQueue', sales > 0);
     setText('unsyncedNote', sales);
-    if (isOnline) showUploading(total > 0);
+    if (isOnline) setUploadingShown(total > 0);
   } catch (error) {
     console.error('Ошибка получения счётчика:', error);
   }
 }
 
-function showUploading(uploading: boolean): void {
+function setUploadingShown(uploading: boolean): void {
   const dot = findById('statusDot');
   const label = findById('statusLabel');
   dot?.classList.toggle('syncing', uploading);

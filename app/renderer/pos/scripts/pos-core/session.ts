@@ -2,7 +2,7 @@ import { makeElement } from '../../../lib/elements.ts';
 import { findById } from '../../lib/dom.ts';
 import { mayLeavePage } from '../../lib/leave-page.ts';
 import { makeButton } from '../../lib/small-elements.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
 const CONTINUE_OFFLINE_TEXT = 'Можно продолжить работу оффлайн — продажи синхронизируются после перезапуска.';
@@ -35,7 +35,7 @@ export function showSessionInvalidModal(message?: string, title?: string): void 
   );
   document.body.append(modal);
   defineWindow('sessionInvalidModal', { close: closeSessionInvalidModal });
-  showWindow('sessionInvalidModal');
+  setWindowOpen('sessionInvalidModal');
 }
 
 export function closeSessionInvalidModal(): void {

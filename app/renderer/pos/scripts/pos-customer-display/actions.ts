@@ -1,6 +1,6 @@
 /** The buttons of the display's settings window. Each action needs the serial port for itself. */
 import { errorText } from '../../../../records/result.ts';
-import { chosenSettings, portWork, showControls, showStatus } from './controls.ts';
+import { chosenSettings, portWork, showStatus, updateControlsVisibility } from './controls.ts';
 import { type DisplayBridge, displayBridge, errorDetails, friendlyError } from './host.ts';
 import { sendDiagnostics, trackDisplay } from './telemetry.ts';
 
@@ -28,7 +28,7 @@ async function runExclusively(
 }
 
 export function onCustomerDisplayToggle(): Promise<void> {
-  showControls();
+  updateControlsVisibility();
   return saveCustomerDisplayFromModal();
 }
 

@@ -16,11 +16,11 @@ export function chosenSettings(): DisplayConfig {
   return { enabled: enabledSwitch().checked, port: portList().value || DEFAULT_DISPLAY_PORT };
 }
 
-export function showControls(): void {
+export function updateControlsVisibility(): void {
   setShown('cdSettingsControls', enabledSwitch().checked);
 }
 
-export function showSettings({ enabled, port }: Partial<DisplayConfig>, ports: PortEntry[]): void {
+export function fillSettings({ enabled, port }: Partial<DisplayConfig>, ports: PortEntry[]): void {
   const current = port || DEFAULT_DISPLAY_PORT;
   const labels = new Map(ports.map((entry) => [entry.path, portLabel(entry)]));
   if (ports.length === 0) for (const path of ['COM1', 'COM2', 'COM3', 'COM4']) labels.set(path, path);
@@ -30,7 +30,7 @@ export function showSettings({ enabled, port }: Partial<DisplayConfig>, ports: P
     ...paths.map((path) => new Option(labels.get(path), path, false, path === current)),
   );
   enabledSwitch().checked = Boolean(enabled);
-  showControls();
+  updateControlsVisibility();
 }
 
 function portLabel({ path, vendorId, manufacturer }: PortEntry): string {
@@ -42,7 +42,7 @@ function portLabel({ path, vendorId, manufacturer }: PortEntry): string {
  * Shows the progress of the search for the port. An empty text ends it. During the search the other controls
  * are disabled: the switch would hide the question, and a newly chosen port would not be saved.
  */
-export function showPortSearch(text = '', asks = false): void {
+export function updatePortSearch(text = '', asks = false): void {
   setShown('cdProbeBox', text !== '');
   setText('cdProbeText', text);
   setShown('cdProbeAsk', asks);

@@ -40,7 +40,7 @@ export function cdClear(): void {
  * A test leaves its port open, and so does a search that a reload has interrupted. If the settings don't use
  * this port, saving them again closes it.
  */
-async function restoreSavedPort(): Promise<void> {
+async function closeUnusedPort(): Promise<void> {
   const status = await displayBridge()?.status();
   if (!status?.is_open) return;
   const saved = await displayBridge()?.getConfig();
@@ -53,7 +53,7 @@ async function reportIfEnabled(): Promise<void> {
 
 document.addEventListener('DOMContentLoaded', () => {
   if (!displayBridge()) return;
-  restoreSavedPort().catch(ignoreFailure);
+  closeUnusedPort().catch(ignoreFailure);
   setTimeout(() => reportIfEnabled().catch(ignoreFailure), DIAG_AFTER_MS);
   setShown('customerDisplayBtn', true);
 });

@@ -6,7 +6,7 @@ import type { DisplayAnswer, DisplayConfig } from '../../../../devices/display/r
 import { isPortBusyError, isSamePort } from '../../../../devices/records.ts';
 import { errorText } from '../../../../records/result.ts';
 import type { Tone } from '../../lib/state-line.ts';
-import { portWork, showPortSearch, showSettings, showStatus } from './controls.ts';
+import { fillSettings, portWork, showStatus, updatePortSearch } from './controls.ts';
 import {
   availablePorts,
   type DisplayBridge,
@@ -42,14 +42,14 @@ export async function startCustomerDisplayProbe(): Promise<void> {
   portWork.isSearching = true;
   isCancelled = false;
   showStatus('');
-  showPortSearch('Ищу порты…');
+  updatePortSearch('Ищу порты…');
   try {
     showStatus(...(await searchPorts(host)));
   } catch (error) {
     showStatus(`Ошибка: ${errorText(error)}`, 'error');
   }
   portWork.isSearching = false;
-  showPortSearch();
+  updatePortSearch();
 }
 
 async function searchPorts(host: DisplayBridge): Promise<[string, Tone]> {
@@ -83,7 +83,7 @@ async function searchPorts(host: DisplayBridge): Promise<[string, Tone]> {
   const settings: DisplayConfig = found ? { enabled: true, port: found } : oldSettings;
   const saved = await host.saveConfig(settings).catch(failureAnswer);
   const saveError = saved.ok === false ? friendlyError(saved) : '';
-  showSettings(settings, ports);
+  fillSettings(settings, ports);
   trackDisplay('probe', {
     result: found ? 'found' : isCancelled ? 'cancelled' : 'not_found',
     found_port: found ?? '',
@@ -103,14 +103,14 @@ async function tryPorts(host: DisplayBridge, candidates: string[]): Promise<Port
   const steps: PortResult[] = [];
   for (const [at, port] of candidates.entries()) {
     if (isCancelled) break;
-    showPortSearch(`Проверяю ${port} (${at + 1} из ${candidates.length})…`);
+    updatePortSearch(`Проверяю ${port} (${at + 1} из ${candidates.length})…`);
     const tested = await host.test({ port }).catch(failureAnswer);
     if (isCancelled) break;
     if (!tested.ok) {
       steps.push({ port, open: false, error: errorDetails(tested.error) });
       continue;
     }
-    showPortSearch(`${port}: на табло горит «12345.00»?`, true);
+    updatePortSearch(`${port}: на табло горит «12345.00»?`, true);
     const isLit = await new Promise<boolean | undefined>((resolve) => {
       resumeSearch = resolve;
     });

@@ -1,9 +1,9 @@
 import { isSamePort, type PortEntry } from '../../../../devices/records.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { portWork, showSettings, showStatus } from './controls.ts';
+import { fillSettings, portWork, showStatus } from './controls.ts';
 import { availablePorts, type DisplayBridge, displayBridge, NO_DRIVER, portsOfOtherDevices } from './host.ts';
 import { cancelCustomerDisplayProbe } from './search.ts';
 import { sendDiagnostics } from './telemetry.ts';
@@ -21,7 +21,7 @@ export async function openCustomerDisplayModal(): Promise<void> {
     void sendDiagnostics('open');
   }
   dropFocus();
-  showWindow(DISPLAY_WINDOW);
+  setWindowOpen(DISPLAY_WINDOW);
 }
 
 async function fillWindow(host: DisplayBridge): Promise<void> {
@@ -30,7 +30,7 @@ async function fillWindow(host: DisplayBridge): Promise<void> {
   const saved = await host.getConfig().catch(() => undefined);
   const { skipped_scanner_port: taken } = await portsOfOtherDevices();
   const isOffered = ({ path }: PortEntry) => path === saved?.port || !isSamePort(taken, path);
-  showSettings(saved ?? {}, ports.filter(isOffered));
+  fillSettings(saved ?? {}, ports.filter(isOffered));
   if (status && !status.serial_driver_loaded) showStatus(NO_DRIVER, 'error');
   else if (status?.is_open)
     showStatus(`Порт ${status.port} открыт. Проверьте кнопкой «Тест» — смотрите на само табло.`);
@@ -44,6 +44,6 @@ async function fillWindow(host: DisplayBridge): Promise<void> {
 
 export function closeCustomerDisplayModal(): void {
   cancelCustomerDisplayProbe();
-  showWindow(DISPLAY_WINDOW, false);
+  setWindowOpen(DISPLAY_WINDOW, false);
   dropFocus();
 }

@@ -4,7 +4,7 @@ import { closeShownKeyboard, fieldText, setFieldText } from '../../lib/fields.ts
 import { dropFocus } from '../../lib/focus.ts';
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
 import { markActive } from '../../lib/small-elements.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { type DeliveryOrder, fetchOrder, isOrderPaid } from './order.ts';
 import { findListedOrder } from './order-list.ts';
@@ -31,7 +31,7 @@ export async function cancelDeliveryOrder(id: number): Promise<void> {
   setShown('deliveryCancelUnknownWarning', false);
   setSubmitDisabled(true);
   dropFocus();
-  showWindow('deliveryCancelModal');
+  setWindowOpen('deliveryCancelModal');
 
   const order = await fetchOrder(id);
   const moneyText = isOrderPaid(order) && (await moneyToReturnText(order!));
@@ -73,6 +73,6 @@ export async function submitDeliveryCancel(): Promise<void> {
 export function closeDeliveryCancelModal(): void {
   closeShownKeyboard();
   dropFocus();
-  showWindow('deliveryCancelModal', false);
+  setWindowOpen('deliveryCancelModal', false);
   orderId = undefined;
 }

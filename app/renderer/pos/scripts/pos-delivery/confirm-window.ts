@@ -1,6 +1,6 @@
 import { findById, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 
 interface Confirmation {
@@ -23,7 +23,7 @@ export function openDeliveryConfirm({ title, text, okLabel, okStyle, action }: C
   findById('deliveryConfirmOkBtn')?.setAttribute('class', `btn ${okStyle ?? 'btn-main'}`);
   pendingAction = action;
   dropFocus();
-  showWindow('deliveryConfirmModal');
+  setWindowOpen('deliveryConfirmModal');
 }
 
 export function acceptDeliveryConfirm(click?: MouseEvent): void {
@@ -35,6 +35,6 @@ export function acceptDeliveryConfirm(click?: MouseEvent): void {
 
 export function closeDeliveryConfirm(): void {
   dropFocus();
-  showWindow('deliveryConfirmModal', false);
+  setWindowOpen('deliveryConfirmModal', false);
   pendingAction = undefined;
 }

@@ -1,7 +1,7 @@
 import { findById, isVisible, setShown } from '../../lib/dom.ts';
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { deliveryScanTarget } from './form/goods.ts';
@@ -23,7 +23,7 @@ defineWindow('deliveryModal', {
 
 export function showDeliveryModal(): Promise<void> {
   dropFocus();
-  showWindow('deliveryModal');
+  setWindowOpen('deliveryModal');
   document.body.classList.add(COMPACT_KEYBOARD);
   return switchDeliveryView('list');
 }
@@ -31,7 +31,7 @@ export function showDeliveryModal(): Promise<void> {
 export function closeDeliveryModal(): void {
   closeShownKeyboard();
   dropFocus();
-  showWindow('deliveryModal', false);
+  setWindowOpen('deliveryModal', false);
   document.body.classList.remove(COMPACT_KEYBOARD);
   focusSearchInput();
 }

@@ -10,7 +10,7 @@ import { formatWeight } from '../../lib/format.ts';
 import { discountIdOf, maxDiscountPercent, promoPercent } from '../../lib/line.ts';
 import { continueOrRestartNumber, numberOriginOf, setNumberOrigin } from '../../lib/number-origin.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import {
   forgetLastSale,
   getItemDiscountAmount,
@@ -52,7 +52,7 @@ export function openCartDiscountModal(): void {
     setNumberOrigin('cartDiscountInput');
     fillDiscountField('cart', cartDiscountPercent);
     dropFocus();
-    showWindow('cartDiscountModal');
+    setWindowOpen('cartDiscountModal');
   });
 }
 
@@ -77,7 +77,7 @@ export function openItemDiscountModal(index: number): void {
     setNumberOrigin('itemDiscountInput');
     fillDiscountField('item', itemDiscounts[discountIdOf(line)] ?? 0);
     dropFocus();
-    showWindow('itemDiscountModal');
+    setWindowOpen('itemDiscountModal');
   });
 }
 
@@ -191,13 +191,13 @@ export function applyItemDiscount(): void {
 
 export function closeCartDiscountModal(): void {
   dropFocus();
-  showWindow('cartDiscountModal', false);
+  setWindowOpen('cartDiscountModal', false);
 }
 
 export function closeItemDiscountModal(): void {
   dropFocus();
   discountedLine = null;
-  showWindow('itemDiscountModal', false);
+  setWindowOpen('itemDiscountModal', false);
 }
 
 /** Called when a receipt ends, so that the next customer starts without discounts and without the member. */

@@ -32,7 +32,7 @@ export async function escposAutoRaster(): Promise<void> {
     return;
   _rsAutoBusy = true;
   try {
-    await decideMode(queue);
+    await chooseAndSavePrintMode(queue);
   } catch (error) {
     console.warn('Перевод на чёткую печать:', error);
   } finally {
@@ -40,7 +40,7 @@ export async function escposAutoRaster(): Promise<void> {
   }
 }
 
-async function decideMode(queue: string): Promise<void> {
+async function chooseAndSavePrintMode(queue: string): Promise<void> {
   const census = await window.DesktopBridge!.printer!.census!({});
   // The cashier may have chosen a mode in the meantime.
   if (!census?.success || !census.data || isModeDecided()) return;

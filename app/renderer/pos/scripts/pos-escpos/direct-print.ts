@@ -29,7 +29,7 @@ function readFailure(answer: RawSendResult | undefined) {
   return { error, mayRepeat: !answer?.written && escposCanFallback(error) };
 }
 
-function handleFailure(kind: 'Прямая' | 'Чёткая', error: string, printPage: PrintPage): void {
+function printPageOrShowError(kind: 'Прямая' | 'Чёткая', error: string, printPage: PrintPage): void {
   if (printPage) showToast(`${kind} печать не прошла — печатаю обычным способом`, 'error');
   else showPrintError(error);
   printPage?.();
@@ -64,7 +64,7 @@ function startTextPrint(buildLines: BuildLines, printPage: PrintPage, extraOptio
     if (answer?.success) return;
     const { error, mayRepeat } = readFailure(answer);
     console.error('ESC/POS печать не прошла:', error);
-    handleFailure('Прямая', error, mayRepeat ? printPage : undefined);
+    printPageOrShowError('Прямая', error, mayRepeat ? printPage : undefined);
   }
   try {
     window.DesktopBridge!.escpos!.printDoc!(request).then(handleAnswer, (error) => {
@@ -110,7 +110,7 @@ async function printRaster(
   const { error, mayRepeat } = readFailure(answer);
   console.error('Печать картинкой не прошла:', error);
   _rsTrackFail(error, mayRepeat);
-  handleFailure('Чёткая', error, mayRepeat ? printPage : undefined);
+  printPageOrShowError('Чёткая', error, mayRepeat ? printPage : undefined);
 }
 
 export function _rsTrackFail(error: unknown, wentToDriver: boolean): void {

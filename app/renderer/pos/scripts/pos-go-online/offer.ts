@@ -1,7 +1,7 @@
 import { findById, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { mayLeavePage } from '../../lib/leave-page.ts';
-import { isWindowOpen, showWindow } from '../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../lib/windows.ts';
 import { closeSessionInvalidModal, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
@@ -31,13 +31,13 @@ export function offerGoOnline(trigger: 'reconnect' | 'gate', leadText?: string):
   setText('goOnlineText', `${lead} ${HOW_TO_GO_ONLINE_TEXT}`);
   _goOnlineCartConfirmed = false;
   _goOnlineRefreshCartWarn();
-  showWindow('goOnlineModal');
+  setWindowOpen('goOnlineModal');
 }
 
 export function closeGoOnlineModal(): void {
   dropFocus();
   _goOnlineCartConfirmed = false;
-  showWindow('goOnlineModal', false);
+  setWindowOpen('goOnlineModal', false);
 }
 
 export async function goOnlineNow(): Promise<void> {

@@ -1,7 +1,7 @@
 import { isDesktop } from '../../lib/context.ts';
 import { findById, setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { cancelDetailsLoad, hideDetails } from './card/open-details.ts';
@@ -29,7 +29,7 @@ export async function showHistoryModal(): Promise<void> {
   // Remove the old rows before the window opens. Otherwise the browser would lay them out for nothing.
   setListContent();
   dropFocus();
-  showWindow('historyModal');
+  setWindowOpen('historyModal');
   await loadSalesHistory(1);
 }
 
@@ -37,7 +37,7 @@ export function closeHistoryModal(): void {
   endSearchInput();
   cancelDetailsLoad();
   dropFocus();
-  showWindow('historyModal', false);
+  setWindowOpen('historyModal', false);
   focusSearchInput();
 }
 

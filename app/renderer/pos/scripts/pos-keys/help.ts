@@ -1,6 +1,6 @@
 import { findById } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { isWindowOpen, listOpenWindows, showWindow } from '../../lib/windows.ts';
+import { isWindowOpen, listOpenWindows, setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow } from './window-registry.ts';
 
 defineWindow('hotkeysHelpModal', { close: closeHotkeysHelp, closesOnOutsideTouch: true });
@@ -13,13 +13,13 @@ export function openHotkeysHelp(): void {
     help.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING;
   if (listOpenWindows().some(isAboveHelp)) return;
   dropFocus();
-  showWindow('hotkeysHelpModal');
+  setWindowOpen('hotkeysHelpModal');
 }
 
 export function closeHotkeysHelp(): void {
   if (!findById('hotkeysHelpModal')) return;
   dropFocus();
-  showWindow('hotkeysHelpModal', false);
+  setWindowOpen('hotkeysHelpModal', false);
   window.focusSearchInput?.();
 }
 

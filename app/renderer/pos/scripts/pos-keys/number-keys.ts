@@ -3,7 +3,7 @@
  * too, until their speed, their length or their Enter shows that this is a scan. Then the number becomes what
  * it was before, and the code goes where the window sends scans.
  */
-import { codeAtEndOfText, isProductCode } from '../../lib/barcode.ts';
+import { chooseScannedCode, isProductCode } from '../../lib/barcode.ts';
 import { findById, isVisible } from '../../lib/dom.ts';
 import { fieldAmountText } from '../../lib/fields.ts';
 import { consumeEvent, digitOrKey, HAND_KEY_MS, isCharacterKey, SCANNER_KEY_MS } from '../../lib/keys.ts';
@@ -64,7 +64,7 @@ export function undoCodeCutByPause(enter: KeyboardEvent): void {
   const latest = keyRun();
   const isCut =
     latest.firstKey !== code.firstKey &&
-    codeAtEndOfText(code.textByKeyPosition, latest.textByKeyPosition) === code.textByKeyPosition;
+    chooseScannedCode(code.textByKeyPosition, latest.textByKeyPosition) === code.textByKeyPosition;
   if (!isCut || numberBeforeCode?.run !== code.firstKey || !isVisible(findById(numberBeforeCode.field)))
     return;
   numberBeforeCode.restore();
@@ -72,7 +72,7 @@ export function undoCodeCutByPause(enter: KeyboardEvent): void {
   // The digits may also be two sums, typed one after the other, that look like a barcode. With the origin
   // `taken`, the payment asks for the sum again.
   setNumberOrigin(numberBeforeCode.field, 'taken');
-  if (!_scannerBuffer) passOnScan(code, enter.timeStamp);
+  if (!_scannerBuffer) collectOrIgnoreScan(code, enter.timeStamp);
 }
 
 /** Returns true if the key was handled here. An Enter from a hand is left to the window. */
@@ -90,7 +90,7 @@ export function handleNumberKey(event: KeyboardEvent, number: NumberField): bool
       restoreNumber(number);
   } else if (isEndKey) {
     if (!isEndOfScan(number, run, now - run.lastAt)) return false;
-    takeBackScan(number, run, now);
+    moveScanOutOfNumber(number, run, now);
     _flushScannerBuffer(true);
   } else if (isCharacterKey(event))
     typeNumberCharacter(digitOrKey(event).replace(',', '.'), number, run, now);
@@ -123,15 +123,15 @@ function typeNumberCharacter(key: string, number: NumberField, run: KeyRun, now:
   // immediately count as a scan.
   const isScan = isFull && number.isPayment && run.perKey < HAND_KEY_MS;
   if (isScan || run.fastKeys >= speedLimitsOf(number).fastKeys || lengthWithoutDecimals(run) > maxDigits)
-    takeBackScan(number, run, now);
-  else if (!wasNotNumeric && run.firstKey !== overlongRun && !isIgnoredDecimal(key, number)) {
+    moveScanOutOfNumber(number, run, now);
+  else if (!wasNotNumeric && run.firstKey !== overlongRun && !ignoreDecimal(key, number)) {
     number.press(key);
     if (isFull && digitCount(number) === 0) overlongRun = run.firstKey;
     if (digitCount(number) > maxDigits) number.erase();
   }
 }
 
-function isIgnoredDecimal(key: string, { allowsPoint, field }: NumberField): boolean {
+function ignoreDecimal(key: string, { allowsPoint, field }: NumberField): boolean {
   if (allowsPoint) return false;
   const since = keyRunFrom(0).firstKey;
   if (key === '.') {
@@ -163,7 +163,7 @@ function beganByHand({ fastKeys, text }: KeyRun): boolean {
   return fastKeys > 2 && fastKeys < text.length;
 }
 
-function takeBackScan(number: NumberField, run: KeyRun, now: number): void {
+function moveScanOutOfNumber(number: NumberField, run: KeyRun, now: number): void {
   if (numberBeforeRun?.run === run.firstKey && numberBeforeRun.field === number.field) {
     restoreNumber(number);
     // The cashier may have typed a sum right before the code, and it is lost now. With the origin `taken`,
@@ -172,7 +172,7 @@ function takeBackScan(number: NumberField, run: KeyRun, now: number): void {
     if (number.isPayment && (isQuickSum || run.longestPause >= HAND_KEY_MS))
       setNumberOrigin(number.field, 'taken');
   }
-  passOnScan(run, now);
+  collectOrIgnoreScan(run, now);
 }
 
 function restoreNumber(number: NumberField): void {
@@ -189,7 +189,7 @@ export function markNumberComplete(number = windowRulesOf(listOpenWindows().at(-
     setNumberOrigin(number.field, number.isPayment || number.isMoney ? 'short' : 'till');
 }
 
-function passOnScan(run: KeyRun, now: number): void {
+function collectOrIgnoreScan(run: KeyRun, now: number): void {
   if (scanTargetFor('scan') !== 'ignored') {
     _collectScan(run.text);
     return;

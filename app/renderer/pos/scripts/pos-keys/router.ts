@@ -17,7 +17,7 @@ import { forgetTouch } from './touch.ts';
 import { scanTargetFor, windowRulesOf } from './window-registry.ts';
 
 export function handleKeydown(event: KeyboardEvent): void {
-  readNumpadWithoutNumLock(event);
+  forceNumpadDigits(event);
   noteKey(event);
   forgetTouch();
   if (takesLateEnter(event)) {
@@ -39,7 +39,7 @@ export function handleKeydown(event: KeyboardEvent): void {
  * Makes the numeric keypad type digits without Num Lock, which is off after a restart. Otherwise its keys
  * would be arrows: the sum would not be typed, and Enter would pay the exact sum.
  */
-function readNumpadWithoutNumLock(event: KeyboardEvent): void {
+function forceNumpadDigits(event: KeyboardEvent): void {
   const [, digit] = /^Numpad(\d|Decimal)$/.exec(event.code) ?? [];
   const upperWindow = listOpenWindows().at(-1);
   if (

@@ -3,7 +3,7 @@
  * complete. Every code, whatever its source, is then delivered in the same way: into the receipt, unless an
  * open window has another rule.
  */
-import { codeAtEndOfText } from '../../lib/barcode.ts';
+import { chooseScannedCode } from '../../lib/barcode.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { isVisible } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
@@ -77,7 +77,7 @@ export function _flushScannerBuffer(triggerEnter: boolean): void {
   // If the scanner has paused, the beginning of the code was taken for typed text.
   const run = keyRunFrom(0);
   const mayBeCut = triggerEnter && run.text.length > value.length;
-  const wholeCode = mayBeCut ? codeAtEndOfText(run.textByKeyPosition, code) : code;
+  const wholeCode = mayBeCut ? chooseScannedCode(run.textByKeyPosition, code) : code;
   const end = triggerEnter ? 'enter' : 'timeout';
   _deliverScannedValue(wholeCode, triggerEnter, `keyboard+${wasUnfocused ? 'nofocus' : end}`, isForGoods);
 }

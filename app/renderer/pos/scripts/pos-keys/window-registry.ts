@@ -1,6 +1,6 @@
 /** Every window says here what it does with keys. No other file lists these rules. */
 import type { ScanTarget, WindowRules } from '../../lib/window-rules.ts';
-import { listOpenWindows, showWindow } from '../../lib/windows.ts';
+import { listOpenWindows, setWindowOpen } from '../../lib/windows.ts';
 
 const rulesByWindow = new Map<string, WindowRules>();
 
@@ -34,5 +34,5 @@ export function dismissWindow(id: string): void {
   const rules = windowRulesOf(id);
   if (rules.isLocked?.()) return;
   rules.close?.();
-  showWindow(id, false);
+  setWindowOpen(id, false);
 }

@@ -7,7 +7,7 @@ import { amountOrZero } from '../../lib/amounts.ts';
 import { findById, setShown, setText, withTengeSign } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
-import { isWindowOpen, showWindow } from '../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../lib/windows.ts';
 import { getCartTotal, renderCart } from '../pos-cart/index.ts';
 import { endToasts, showToast } from '../pos-core/index.ts';
 import {
@@ -53,7 +53,7 @@ export function loyaltyOnPaymentOpen(): void {
 }
 
 export function loyaltyOnPaymentClose(): void {
-  showWindow('loyaltySpendModal', false);
+  setWindowOpen('loyaltySpendModal', false);
   if (loyaltyBonusSpend === 0) return;
   const text = `Списание ${formatNumber(loyaltyBonusSpend)} бонусов снято — при оплате выберите его снова`;
   // The customer still expects to pay with the bonuses. So this notice stays for ten minutes, or until the

@@ -58,11 +58,11 @@ export function loyaltyOnSaleResponse(answer?: SaleAnswer): void {
     noted?.catch((error) => console.warn('[loyalty] the balance is not noted:', error));
   } else if (!answer.success && answer.code?.startsWith('LOYALTY') && isRecord(answer.member)) {
     // The payment window stays open and shows how many bonuses can really be spent.
-    refreshMember(withoutUnsentSpends(answer.member as LoyaltyMember));
+    applyUpdatedMember(withoutUnsentSpends(answer.member as LoyaltyMember));
   }
 }
 
-function refreshMember(member: LoyaltyMember): void {
+function applyUpdatedMember(member: LoyaltyMember): void {
   loyaltyMember = member;
   _loyRenderButton();
   loyaltySetBonusSpend(loyaltyBonusSpend);
@@ -76,7 +76,7 @@ export async function reloadLoyaltyMember(): Promise<void> {
   const member = loyaltyMember;
   const found = member && (await findMemberPage(member.card_code || member.phone || member.name, 1));
   const updatedMember = found?.members?.find(({ id }) => id === member?.id);
-  if (updatedMember && loyaltyMember === member && !isProcessingSale) refreshMember(updatedMember);
+  if (updatedMember && loyaltyMember === member && !isProcessingSale) applyUpdatedMember(updatedMember);
 }
 
 /** The member's part of the printed receipt, with the server's figures if there are any. */

@@ -3,7 +3,7 @@ import { findById, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { continueOrRestartNumber, setNumberOrigin } from '../../lib/number-origin.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { digitsOf } from './codes.ts';
 import { loyaltySetBonusSpend } from './payment.ts';
@@ -26,24 +26,24 @@ defineWindow('loyaltySpendModal', {
 const spendField = () => findById<HTMLInputElement>('loySpendInput');
 const typedDigits = () => digitsOf(spendField()?.value ?? '');
 
-function showSpend(digits: string): void {
+function fillSpendField(digits: string): void {
   const input = spendField();
   if (input) input.value = digits && formatNumber(Math.min(Number(digits), loyaltyMaxSpend()));
 }
 
 export function openLoyaltySpendModal(): void {
   if (!activeMember()) return;
-  showSpend(loyaltyBonusSpend > 0 ? String(loyaltyBonusSpend) : '');
+  fillSpendField(loyaltyBonusSpend > 0 ? String(loyaltyBonusSpend) : '');
   setNumberOrigin('loySpendInput');
   setText('loySpendMax', formatNumber(loyaltyMaxSpend()));
   dropFocus();
-  showWindow('loyaltySpendModal');
+  setWindowOpen('loyaltySpendModal');
 }
 
 export function loySpendNumpad(key: string): void {
   const before = continueOrRestartNumber('loySpendInput', typedDigits(), key);
   const digits = key === 'clear' ? '' : key === 'back' ? before.slice(0, -1) : before + key;
-  showSpend(digits);
+  fillSpendField(digits);
   if (Number(digits) > loyaltyMaxSpend()) setNumberOrigin('loySpendInput', 'most');
 }
 
@@ -54,5 +54,5 @@ export function applyLoyaltySpend(): void {
 
 export function closeLoyaltySpendModal(): void {
   dropFocus();
-  showWindow('loyaltySpendModal', false);
+  setWindowOpen('loyaltySpendModal', false);
 }

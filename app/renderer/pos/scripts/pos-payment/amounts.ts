@@ -50,7 +50,7 @@ export function applyNumpadKey(text: string, key: string): string {
  * Shows or hides the warning that the amount is too small. Before anything is typed, the warning looks less
  * alarming, because nobody has made a mistake yet.
  */
-export function warnOfShortage(isShort: boolean, received: number): void {
+export function updateShortageWarning(isShort: boolean, received: number): void {
   setShown('paymentWarning', isShort);
   findById('paymentWarning')?.classList.toggle('untouched', received === 0);
 }

@@ -34,6 +34,7 @@ export {
   clearPaymentAmount,
   closePaymentModal,
   endAmountEntry,
+  fillResumedPayment,
   hidePaymentWindow,
   isPaymentLocked,
   isPaymentWaiting,
@@ -45,7 +46,6 @@ export {
   selectPaymentMethod,
   setExactAmount,
   setPaymentQuickAmount,
-  showResumedPayment,
   updateOfdButtonVisibility,
   updatePaymentDisplay,
 } from './window.ts';

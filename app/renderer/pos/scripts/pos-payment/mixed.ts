@@ -11,10 +11,10 @@ import {
   showSum,
   typedAmount,
   typedText,
-  warnOfShortage,
+  updateShortageWarning,
 } from './amounts.ts';
 import { type MixedSplit, splitPayment } from './mixed-split.ts';
-import { enablePayButton } from './pay-button.ts';
+import { setPayButtonEnabled } from './pay-button.ts';
 
 type MixedInput = 'mixedCash' | 'mixedCard';
 
@@ -24,7 +24,7 @@ export function getMixedSplit(): MixedSplit {
   return splitPayment(getCartTotal(), typedAmount('mixedCash'), typedAmount('mixedCard'), leftIsBank);
 }
 
-export function startMixedPayment(): void {
+export function resetMixedTab(): void {
   clearMixedAmounts();
   _mixedRefill();
   calculateMixedRemaining();
@@ -125,8 +125,8 @@ export function calculateMixedRemaining(): void {
     line.className = `mixed-remaining ${kind}`;
     line.textContent = text;
   }
-  warnOfShortage(split.state === 'short', split.cashIn + split.cardIn);
-  enablePayButton(split.state === 'ok' || split.state === 'change', text);
+  updateShortageWarning(split.state === 'short', split.cashIn + split.cardIn);
+  setPayButtonEnabled(split.state === 'ok' || split.state === 'change', text);
 }
 
 function describeSplit({

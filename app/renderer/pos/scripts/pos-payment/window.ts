@@ -16,7 +16,7 @@ import {
 } from '../../lib/number-origin.ts';
 import { showReason } from '../../lib/show-reason.ts';
 import { markActive } from '../../lib/small-elements.ts';
-import { isWindowOpen, listOpenWindows, showWindow } from '../../lib/windows.ts';
+import { isWindowOpen, listOpenWindows, setWindowOpen } from '../../lib/windows.ts';
 import {
   forgetLastSale,
   getCartTotal,
@@ -36,7 +36,7 @@ import {
   showSum,
   typedAmount,
   typedText,
-  warnOfShortage,
+  updateShortageWarning,
 } from './amounts.ts';
 import { hideBankSelect, showBankSelectIfNeeded, showLeftBankDropdownIfNeeded } from './bank-accounts.ts';
 import {
@@ -44,19 +44,19 @@ import {
   calculateMixedRemaining,
   clearMixedAmounts,
   fillWithRemainder,
+  resetMixedTab,
   setExactMixedAmount,
-  startMixedPayment,
 } from './mixed.ts';
-import { enablePayButton } from './pay-button.ts';
+import { setPayButtonEnabled } from './pay-button.ts';
 
 let isWaitingForScans = false;
 
 /** Opens the window only after the last scans are in the total, because those goods are this customer's. */
 export function openPaymentModal(): void {
-  if (!isWaitingForScans) openAfterScans();
+  if (!isWaitingForScans) openPaymentAfterScans();
 }
 
-function openAfterScans(): void {
+function openPaymentAfterScans(): void {
   const scans = scansUnderWay();
   if (!isWaitingForScans) setNumberOrigin('receivedInput', null);
   // If the cashier has typed the received sum too early, it went into the search and is lost. Because of the
@@ -66,7 +66,7 @@ function openAfterScans(): void {
   setWaitingForScans(scans !== undefined);
   if (!scans) showPaymentWindow();
   // A scan may have opened another window meanwhile, for example to ask for a weight.
-  else scans.then(() => (listOpenWindows().length > 0 ? setWaitingForScans(false) : openAfterScans()));
+  else scans.then(() => (listOpenWindows().length > 0 ? setWaitingForScans(false) : openPaymentAfterScans()));
 }
 
 /** Whether the window is about to open. The cashier thinks that it is already open, and types into it. */
@@ -94,11 +94,11 @@ function showPaymentWindow(): void {
   window.loyaltyOnPaymentOpen?.();
   // From now on typed digits are the amount, not a search.
   dropFocus();
-  showWindow('paymentModal');
+  setWindowOpen('paymentModal');
 }
 
 /** Shows a payment that the previous page has begun, with the amounts of that time. */
-export function showResumedPayment(payment: Payment & Pick<Sale, 'total' | 'customer'>): void {
+export function fillResumedPayment(payment: Payment & Pick<Sale, 'total' | 'customer'>): void {
   const { payment_method: method, total, received, card_amount, change } = payment;
   showPaymentTab(method);
   setText('paymentDebtor', payment.customer?.name ?? '');
@@ -133,7 +133,7 @@ export function hidePaymentWindow(): void {
   endToasts('payment');
   // A serial scanner's code may have arrived in the search meanwhile. The next scan would be added to it.
   if (isWindowOpen('paymentModal')) _clearPosSearchInput();
-  showWindow('paymentModal', false);
+  setWindowOpen('paymentModal', false);
   window.loyaltyOnPaymentClose?.();
 }
 
@@ -175,20 +175,20 @@ const startTab: Record<PaymentMethod, () => void> = {
   card() {
     showBankSelectIfNeeded();
     setShown('paymentWarning', false);
-    enablePayButton(true);
+    setPayButtonEnabled(true);
   },
   mixed() {
     selectPaymentInput('mixedCash');
     showBankSelectIfNeeded(true);
     showLeftBankDropdownIfNeeded();
-    startMixedPayment();
+    resetMixedTab();
   },
   debt() {
     hideBankSelect();
     showSum('paymentReceived', 0);
     showSum('paymentChange', 0);
     setShown('paymentWarning', false);
-    enablePayButton(true);
+    setPayButtonEnabled(true);
     window.openCustomerSelectModal?.();
   },
 };
@@ -292,8 +292,8 @@ export function updatePaymentDisplay(): void {
   showSum('paymentReceived', received);
   showSum('paymentChange', Math.max(0, received - total));
   const isShort = paymentMethod === 'cash' && received < total;
-  warnOfShortage(isShort, received);
-  enablePayButton(!isShort, 'Сумма недостаточна для оплаты покупки');
+  updateShortageWarning(isShort, received);
+  setPayButtonEnabled(!isShort, 'Сумма недостаточна для оплаты покупки');
 }
 
 /**

@@ -3,10 +3,10 @@ import { askAdminIfRequired } from '../../lib/admin.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 import { findById, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { loadPendingReceipts, removeEntryFromList } from './load-list.ts';
+import { loadPendingReceipts, removeEntryAndReloadList } from './load-list.ts';
 import { actOnTillOrServer, findEntry, parkedStore } from './page-store.ts';
 import type { ParkedEntry } from './shelf/parked-store.ts';
 import { deleteOnServer, deleteOnTill } from './shelf/restore-or-delete.ts';
@@ -33,7 +33,7 @@ function confirmDeletion(entry: ParkedEntry): void {
     `${receipt_number} · ${items_count} поз. · ${formatTenge(total_amount)} · отложен в ${created_at}`,
   );
   dropFocus();
-  showWindow('pendDeleteModal');
+  setWindowOpen('pendDeleteModal');
 }
 
 export async function pendDeleteConfirm(): Promise<void> {
@@ -45,7 +45,7 @@ export async function pendDeleteConfirm(): Promise<void> {
 export function closePendDeleteModal(): void {
   _pendDelCtx = null;
   dropFocus();
-  showWindow('pendDeleteModal', false);
+  setWindowOpen('pendDeleteModal', false);
 }
 
 export async function _doDeletePendingReceipt(
@@ -66,5 +66,5 @@ export async function deleteParkedEntry(entry: ParkedEntry, admin: AdminAuth | n
   );
   if (error) showToast(error, 'error');
   else showToast('Отложка удалена');
-  await (error ? loadPendingReceipts() : removeEntryFromList(entry));
+  await (error ? loadPendingReceipts() : removeEntryAndReloadList(entry));
 }

@@ -3,7 +3,7 @@ import { formatTenge } from '../../lib/amounts.ts';
 import { findById, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { pagerButtons } from '../../lib/pager.ts';
-import { isWindowOpen, showWindow } from '../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../lib/windows.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { drawParkedCard } from './card.ts';
@@ -84,6 +84,6 @@ export function showParkingBusy(isWaiting: boolean): void {
 export function closePendingModal(): void {
   if (!isWindowOpen('pendingModal')) return;
   dropFocus();
-  showWindow('pendingModal', false);
+  setWindowOpen('pendingModal', false);
   focusSearchInput();
 }

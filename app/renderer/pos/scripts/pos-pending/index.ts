@@ -3,7 +3,7 @@
  * when the cashier deletes it. It comes back to the cart without its discounts and its member.
  */
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { closePendingModal, pendingGoPage } from './draw-list.ts';
 import { loadPendingReceipts } from './load-list.ts';
@@ -20,7 +20,7 @@ defineWindow('pendingModal', { close: closePendingModal });
 
 export async function openPendingModal(): Promise<void> {
   dropFocus();
-  showWindow('pendingModal');
+  setWindowOpen('pendingModal');
   pendingGoPage(1);
   await loadPendingReceipts();
 }

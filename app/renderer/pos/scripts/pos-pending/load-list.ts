@@ -3,7 +3,7 @@ import { createLatestTracker } from '../../lib/latest-tracker.ts';
 import { totalWithPromotionsOnly } from '../../lib/line.ts';
 import { drawParkedList } from './draw-list.ts';
 import { parkedStore } from './page-store.ts';
-import { DEFAULT_MAX_PARKED, listOnTill, listParkedReceipts, type ParkedList } from './shelf/list.ts';
+import { DEFAULT_MAX_PARKED, listOnTill, type ParkedList, syncParkedList } from './shelf/list.ts';
 import type { ParkedEntry } from './shelf/parked-store.ts';
 
 const startLoad = createLatestTracker();
@@ -12,7 +12,7 @@ let newestLoad = Promise.resolve();
 export function loadPendingReceipts(timeoutMs?: number): Promise<void> {
   return isTillOffline()
     ? loadPendingReceiptsOffline()
-    : showLoadedList(listParkedReceipts(parkedStore, timeoutMs));
+    : showLoadedList(syncParkedList(parkedStore, timeoutMs));
 }
 
 export function loadPendingReceiptsOffline(): Promise<void> {
@@ -45,7 +45,7 @@ function withSumToPay(entry: ParkedEntry): ParkedEntry {
 }
 
 /** Removes the card before the new list arrives. Otherwise a second touch could hit the card again. */
-export function removeEntryFromList({ receipt_number }: ParkedEntry): Promise<void> {
+export function removeEntryAndReloadList({ receipt_number }: ParkedEntry): Promise<void> {
   pendingReceipts = pendingReceipts.filter((entry) => entry.receipt_number !== receipt_number);
   drawParkedList();
   return loadPendingReceipts();

@@ -3,7 +3,7 @@
  * answer removes only the goods that were in the cart when the cashier pressed "Отложить чек".
  */
 import { isTillOffline } from '../../lib/context.ts';
-import { parkingLoss } from '../../lib/parking-loss.ts';
+import { parkingLossText } from '../../lib/parking-loss.ts';
 import { showReason } from '../../lib/show-reason.ts';
 import { isWindowOpen } from '../../lib/windows.ts';
 import { forgetLastSale, removeFromCart, renderCart, showReceiptTotalToCustomer } from '../pos-cart/index.ts';
@@ -20,7 +20,7 @@ import {
   endParkingAttempt,
   type ParkingAttempt,
   takeBackHoldsOf,
-  withdrawParking,
+  takeBackParkingAndReloadList,
 } from './parking-attempts.ts';
 import { parkOnServer, parkOnTill } from './shelf/park.ts';
 
@@ -108,7 +108,7 @@ async function parkWithLock(attempt: ParkingAttempt): Promise<void> {
 
 async function parkAttempt(attempt: ParkingAttempt): Promise<void> {
   const clearDiscountsAndMember = noteDiscountsAndMember();
-  const loss = parkingLoss();
+  const loss = parkingLossText();
   // The server doesn't know a local shift, so it would refuse to park the receipt.
   const onTill = isTillOffline() || (parkedStore.host && _isLocalShiftMode());
   const parking = onTill
@@ -117,7 +117,7 @@ async function parkAttempt(attempt: ParkingAttempt): Promise<void> {
   const { number, chain_id, isHere, isUnanswered, error } = await parking;
   // If a sale is running, wait for its end: the customer may have paid for these goods after all.
   while (saleUnderWay()) await saleUnderWay();
-  if (attempt.isTakenBack) return withdrawParking(attempt);
+  if (attempt.isTakenBack) return takeBackParkingAndReloadList(attempt);
   if (attempt.isEnded) return;
   // The server may have booked the sale of these goods. If they stayed parked, they could be paid and booked
   // again.

@@ -4,7 +4,7 @@ import { currentCashier } from '../../lib/context.ts';
 import { posClientToken } from '../pos-core/index.ts';
 import { loadPendingReceipts } from './load-list.ts';
 import { parkedStore } from './page-store.ts';
-import { noteLateArrival, type ParkingRequest, takeBackParking } from './shelf/park.ts';
+import { expectLateArrival, type ParkingRequest, takeBackParking } from './shelf/park.ts';
 import { itemsTotal } from './shelf/rows.ts';
 
 export interface ParkingAttempt extends ParkingRequest {
@@ -80,7 +80,7 @@ export function unansweredHoldsOf(lines: Map<CartLine, number>): StoredParkingAt
 /** After a reload, puts the parking attempts that were stored with a sale back into `openAttempts`. */
 export function adoptHolds(holds: StoredParkingAttempt[], lines: Map<CartLine, number>): void {
   for (const hold of holds) {
-    noteLateArrival(parkedStore, hold.row);
+    expectLateArrival(parkedStore, hold.row);
     openAttempts.add({ ...hold, lines, runningPresses: 0 });
   }
 }
@@ -93,12 +93,12 @@ export function takeBackHoldsOf(lines: Map<CartLine, number>): void {
   for (const attempt of attemptsWithLines(lines)) {
     endParkingAttempt(attempt);
     attempt.isTakenBack = true;
-    withdrawParking(attempt);
+    takeBackParkingAndReloadList(attempt);
   }
 }
 
 /** While the till is online, loading the list also tells the server to delete the receipt. */
-export async function withdrawParking(attempt: ParkingAttempt): Promise<void> {
+export async function takeBackParkingAndReloadList(attempt: ParkingAttempt): Promise<void> {
   await takeBackParking(parkedStore, attempt);
   await loadPendingReceipts();
 }

@@ -8,7 +8,7 @@ import { posFlag, showToast } from '../pos-core/index.ts';
 import { saleUnderWay } from '../pos-sale/index.ts';
 import { _pendingClosePaymentOnCartChange } from './cart-changed.ts';
 import { closePendingModal, showParkingBusy } from './draw-list.ts';
-import { loadPendingReceipts, removeEntryFromList } from './load-list.ts';
+import { loadPendingReceipts, removeEntryAndReloadList } from './load-list.ts';
 import { actOnTillOrServer, findEntry, parkedStore } from './page-store.ts';
 import { _resetHoldIdentity } from './parking-attempts.ts';
 import type { ParkedEntry } from './shelf/parked-store.ts';
@@ -63,7 +63,7 @@ async function restoreIntoCart(entry: ParkedEntry, force: boolean): Promise<void
   if (isMerged) showToast(`${text} — добавлен к товарам в корзине`, 'warning');
   else showToast(text);
   closePendingModal();
-  removeEntryFromList(entry);
+  removeEntryAndReloadList(entry);
 }
 
 /** Returns true if the cart already had lines, because goods were scanned meanwhile. */

@@ -3,7 +3,7 @@ import { askAdminIfRequired } from '../../lib/admin.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 import { findById, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { deleteParkedEntry } from './delete.ts';
@@ -30,13 +30,13 @@ export function openPendingSoldWarnModal(question: SoldWarning): void {
   const sum = total_amount ? ` на ${formatTenge(total_amount)}` : '';
   setText('pendingSoldWarnText', `Её пробили чеком${number}${time ? ` в ${time}` : ''}${sum}.`);
   dropFocus();
-  showWindow('pendingSoldWarnModal');
+  setWindowOpen('pendingSoldWarnModal');
 }
 
 export function pendingSoldWarnCancel(): void {
   _pendingSoldCtx = null;
   dropFocus();
-  showWindow('pendingSoldWarnModal', false);
+  setWindowOpen('pendingSoldWarnModal', false);
 }
 
 export async function pendingSoldWarnRestoreAnyway(): Promise<void> {

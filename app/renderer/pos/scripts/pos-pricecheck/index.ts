@@ -11,7 +11,7 @@ import { findById, setText } from '../../lib/dom.ts';
 import { formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { promoPercent, totalWithPromotionsOnly } from '../../lib/line.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { _isZeroPrice } from '../pos-cart/index.ts';
 import { focusSearchInput, posClientToken, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
@@ -44,7 +44,7 @@ export function showPriceCheckResult(product: Product): void {
   setText('priceCheckName', product.name);
   setText('priceCheckBarcode', product.barcode || '');
   showPrice(product);
-  showWindow('priceCheckModal');
+  setWindowOpen('priceCheckModal');
   startCountdown();
   window._clearPosSearchInput?.();
 }
@@ -95,7 +95,7 @@ function showTimeLeft(seconds: number): void {
 
 export function closePriceCheckModal(): void {
   clearInterval(_priceCheckInterval);
-  showWindow('priceCheckModal', false);
+  setWindowOpen('priceCheckModal', false);
   focusSearchInput();
 }
 

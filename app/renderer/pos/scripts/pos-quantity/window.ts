@@ -9,7 +9,7 @@ import { formatWeight, isWeightUnit } from '../../lib/format.ts';
 import { roundToThousandths } from '../../lib/line.ts';
 import { markedPackText, stockOrBanText } from '../../lib/line-limits.ts';
 import { continueOrRestartNumber, setNumberOrigin } from '../../lib/number-origin.ts';
-import { isWindowOpen, listOpenWindows, showWindow } from '../../lib/windows.ts';
+import { isWindowOpen, listOpenWindows, setWindowOpen } from '../../lib/windows.ts';
 import { endToasts, focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow, isCodeBeingTyped, isSecondTouch } from '../pos-keys/index.ts';
 import { quantityKindOf } from './quantity-kinds.ts';
@@ -90,11 +90,11 @@ export function openQtyModalForItem(event: Event | null, index: number, isBag = 
   _qtyModalLine = line;
   addsToLine = isBag && !line.unweighed;
   const present = formatWeight(line.quantity);
-  drawWindow(line, addsToLine ? `${present}\u00a0+` : line.unweighed ? '' : `вместо\u00a0${present}`);
+  fillAndShowWindow(line, addsToLine ? `${present}\u00a0+` : line.unweighed ? '' : `вместо\u00a0${present}`);
 }
 
 /** If the window was opened before its product was found, the typed number stays. */
-function drawWindow({ name, unit }: Pick<CartLine, 'name' | 'unit'>, present: string): void {
+function fillAndShowWindow({ name, unit }: Pick<CartLine, 'name' | 'unit'>, present: string): void {
   const kind = quantityKindOf(unit, Number(shopRules().pos_liter_quick_qty));
   setText('qtyModalTitle', addsToLine ? 'Сколько добавить?' : kind.title);
   setText('qtyPresent', present);
@@ -109,7 +109,7 @@ function drawWindow({ name, unit }: Pick<CartLine, 'name' | 'unit'>, present: st
   closeShownKeyboard();
   // If a field kept the focus, a scan would be typed there and reach neither receipt nor window.
   dropFocus();
-  showWindow('qtyModal');
+  setWindowOpen('qtyModal');
 }
 
 /**
@@ -128,7 +128,7 @@ export async function showQuantityModal(): Promise<void> {
   const entered = { amount: 0 };
   earlyQuantity = entered;
   addsToLine = false;
-  drawWindow({ name: 'Товар ещё ищется…', unit: '' }, '');
+  fillAndShowWindow({ name: 'Товар ещё ищется…', unit: '' }, '');
   entry.delayedActions.push((line) => {
     if (earlyQuantity === entered) {
       earlyQuantity = undefined;
@@ -147,7 +147,12 @@ function applyLateAmount(line: CartLine | undefined, amount: number): void {
     applyQuantity();
     return;
   }
-  if (line && !line.is_labelled && !markedPackText(line) && applyToLine(line, amount, 0, line.quantity))
+  if (
+    line &&
+    !line.is_labelled &&
+    !markedPackText(line) &&
+    setQuantityIfAllowed(line, amount, 0, line.quantity)
+  )
     return;
   if (!line || line.is_labelled || isWindowOpen('qtyModal')) {
     showToast(QUANTITY_NOT_SET, 'warning');
@@ -230,7 +235,7 @@ export function applyQuantity(): void {
     showToast('Введите количество', 'warning');
     return;
   } else if (!line) showToast(_qtyModalLine ? LINE_GONE : QUANTITY_NOT_SET, 'warning');
-  else if (!applyToLine(line, amount, addsToLine ? line.quantity : 0)) return;
+  else if (!setQuantityIfAllowed(line, amount, addsToLine ? line.quantity : 0)) return;
   _qtyModalLine = undefined;
   closeQtyModal();
 }
@@ -239,7 +244,12 @@ export function applyQuantity(): void {
  * `unseenQuantity` is the old quantity if the cashier has not seen it. Then the notice names it, unless it is
  * 1.
  */
-function applyToLine(line: CartLine, amount: number, presentQuantity = 0, unseenQuantity = 1): boolean {
+function setQuantityIfAllowed(
+  line: CartLine,
+  amount: number,
+  presentQuantity = 0,
+  unseenQuantity = 1,
+): boolean {
   const { smallestAmount, hasDecimals } = quantityKindOf(line.unit, 0);
   const tooLittle = amount > 0 ? `Минимальное количество: ${smallestAmount}` : 'Введите количество';
   const quantity = roundToThousandths(presentQuantity + amount);
@@ -264,7 +274,7 @@ export function closeQtyModal(touch?: MouseEvent): void {
   typedMoney = undefined;
   endToasts('qty-first');
   dropFocus();
-  showWindow('qtyModal', false);
+  setWindowOpen('qtyModal', false);
   if (cancelledLine && (cancelledLine.unweighed || addsToLine)) window.refuseBag?.(cancelledLine);
   focusSearchInput();
   window.askWaitingWeights?.();

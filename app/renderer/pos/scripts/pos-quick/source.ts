@@ -21,7 +21,7 @@ export type QuickPage = Paging & ({ groups: QuickCategory[] } | { products: Prod
 
 /** Without `groupId` it loads the groups. Never throws: after a failure the page has only a note. */
 export async function fetchQuickPage(groupId: number | null, page: number): Promise<QuickPage> {
-  const avoidsServer = remembersFailure() && performance.now() < _quickServerFailUntil;
+  const avoidsServer = staysOnlineAfterFailure() && performance.now() < _quickServerFailUntil;
   if (isDesktop() && (!isOnline || localSearchMode || avoidsServer)) {
     return loadLocalPage(groupId, page).catch(() => ({ note: ['Ошибка загрузки быстрых товаров'] }));
   }
@@ -32,7 +32,7 @@ export async function fetchQuickPage(groupId: number | null, page: number): Prom
 
   posWaitNote(`quick_${reply.ok ? 'render' : posNetErrKind(replyError(reply))}`);
   if (!isDesktop()) return { note: ['Недоступно'] };
-  if (remembersFailure()) _quickServerFailUntil = performance.now() + QUICK_SERVER_FAIL_MEMO_MS;
+  if (staysOnlineAfterFailure()) _quickServerFailUntil = performance.now() + QUICK_SERVER_FAIL_MEMO_MS;
   else if (isOnline) setOnlineStatus(false);
   return loadLocalPage(groupId, page).catch(() => ({ note: ['Ошибка загрузки'] }));
 }
@@ -41,7 +41,7 @@ export async function fetchQuickPage(groupId: number | null, page: number): Prom
  * True when a failure must not switch the till to offline. On the online page the host decides about that, so
  * the page only remembers the failure.
  */
-function remembersFailure(): boolean {
+function staysOnlineAfterFailure(): boolean {
   return !window.isOfflineMode && posFlag('quick_no_offline');
 }
 

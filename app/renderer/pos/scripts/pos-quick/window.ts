@@ -1,7 +1,7 @@
 import { setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
-import { listOpenWindows, showWindow } from '../../lib/windows.ts';
+import { listOpenWindows, setWindowOpen } from '../../lib/windows.ts';
 import { askWaitingWeights } from '../pos-cart/index.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
@@ -24,18 +24,18 @@ defineWindow('quickProductsModal', { close: closeQuickProductsModal });
 
 export async function openQuickProductsModal(): Promise<void> {
   takeSelection();
-  const isDrawn = await showGroup(null);
+  const isDrawn = await loadGroup(null);
   // While a slow server was answering, the cashier may have opened the payment or another window.
   if (!isDrawn || listOpenWindows().length > 0) return;
   dropFocus();
-  showWindow('quickProductsModal');
+  setWindowOpen('quickProductsModal');
   fitPage();
 }
 
 export function closeQuickProductsModal(): void {
   nextLoad();
   dropFocus();
-  showWindow('quickProductsModal', false);
+  setWindowOpen('quickProductsModal', false);
   focusSearchInput();
   askWaitingWeights();
 }
@@ -46,11 +46,11 @@ export function applyQuickProducts(): void {
 }
 
 export function selectQuickCategory(id: number, name: string): void {
-  showGroup({ id, name });
+  loadGroup({ id, name });
 }
 
 export function quickProductsBack(): void {
-  showGroup(null);
+  loadGroup(null);
 }
 
 export function quickProductsPage(delta: number): void {
@@ -58,7 +58,7 @@ export function quickProductsPage(delta: number): void {
   loadQuickProducts();
 }
 
-function showGroup(group: QuickGroup | null): Promise<boolean> {
+function loadGroup(group: QuickGroup | null): Promise<boolean> {
   quickCurrentCategoryId = group?.id ?? null;
   quickCurrentPage = 1;
   setShown('quickBackBtn', group !== null);

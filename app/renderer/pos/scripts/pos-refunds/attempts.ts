@@ -29,7 +29,7 @@ const saveNotes = openTerminalNotes<SentRefund>('sent-refunds', (notes) => {
   }
 });
 
-export function refundAttemptFor(sale: RefundedSale): RefundAttempt {
+export function ensureRefundAttempt(sale: RefundedSale): RefundAttempt {
   const attempt = attempts.get(refundKey(sale)) ?? {
     operation_id: posClientToken(),
     local_id: `REF-${Date.now()}`,

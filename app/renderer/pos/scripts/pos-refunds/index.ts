@@ -25,6 +25,6 @@ export {
 } from './keypad.ts';
 export { closeRefundsModal, loadRefundsHistory, showRefundsModal } from './shift-refunds.ts';
 export { submitRefund } from './submit.ts';
-export { closeRefundModal, isRefundLocked, openRefundModal } from './window.ts';
+export { closeRefundModal, openRefundModal, refuseToCloseRefund } from './window.ts';
 
 watchUnansweredRefunds();

@@ -89,7 +89,7 @@ export async function returnCardMoney(refund: Refund, isLocal = false): Promise<
   const accountId = leftAccountId(sale);
   // Not needed if `noted` exists: `returnCardPart` asks the server before it returns the first bank's part.
   const mustAskServer = !noted && !isLocal && left > 0 && accountHasTerminal(accountId);
-  if (mustAskServer && (await isRefundRefused(refund))) return null;
+  if (mustAskServer && (await refuseUnbookableRefund(refund))) return null;
   if (await confirmDoneByHand('refund', left, accountId, attempt.operation_id)) {
     if (noted) saveReturnedMoney(refund, { ...noted, left });
     return returned;
@@ -104,7 +104,8 @@ async function returnCardPart(refund: Refund, isLocal: boolean): Promise<Refund 
   const earlier = _terminalRefundedFor.get(cardPaymentKey(refund));
   const isDone = earlier?.amount === amount;
   if (isDone) console.log('[refund] the terminal has returned this already');
-  else if (stopForOtherSum(refund, earlier) || (!isLocal && (await isRefundRefused(refund)))) return null;
+  else if (stopForOtherSum(refund, earlier) || (!isLocal && (await refuseUnbookableRefund(refund))))
+    return null;
 
   const result = isDone ? earlier.result : await returnOnTerminalOrByHand(refund, isLocal);
   if (!result.success && !result.skipTerminal) return null;
@@ -120,14 +121,14 @@ async function returnCardPart(refund: Refund, isLocal: boolean): Promise<Refund 
  * True if the server would not book the refund. Check this before a terminal returns money, because the
  * terminal can't undo that.
  */
-const isRefundRefused = async (refund: Refund) =>
-  !(await replaceClosedShift()) || isRefundedMeanwhile(refund);
+const refuseUnbookableRefund = async (refund: Refund) =>
+  !(await replaceClosedShift()) || refuseRefundedSale(refund);
 
 /**
  * Another register may have refunded the sale since the window was opened. If the server doesn't answer, the
  * customer gets the money nevertheless.
  */
-async function isRefundedMeanwhile(refund: Refund): Promise<boolean> {
+async function refuseRefundedSale(refund: Refund): Promise<boolean> {
   const bookedRefund = await findRefundOfSale(refund);
   if (!bookedRefund || bookedRefund === 'none') return false;
   showToast(ALREADY_REFUNDED_TEXT, 'error');

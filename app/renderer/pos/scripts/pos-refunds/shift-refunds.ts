@@ -10,7 +10,7 @@ import { createLatestTracker } from '../../lib/latest-tracker.ts';
 import { readLocalRefunds } from '../../lib/local-refunds.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { icon } from '../../lib/small-elements.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { focusSearchInput } from '../pos-core/index.ts';
 import { findReceipt, showHistoryModal } from '../pos-history/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
@@ -64,13 +64,13 @@ const startLoad = createLatestTracker();
 export async function showRefundsModal(): Promise<void> {
   if (!findById('refundsHistoryModal')) return;
   dropFocus();
-  showWindow('refundsHistoryModal');
+  setWindowOpen('refundsHistoryModal');
   await loadRefundsHistory();
 }
 
 export function closeRefundsModal(): void {
   dropFocus();
-  showWindow('refundsHistoryModal', false);
+  setWindowOpen('refundsHistoryModal', false);
   focusSearchInput();
 }
 
@@ -127,7 +127,9 @@ async function readServerCards(): Promise<{ cards: RefundCard[]; notice?: string
   );
   const unsent = (await readLocalRefunds()).filter((refund) => !refund.synced).map(localRefundCard);
   if (failure) return { cards: unsent, notice: 'Ошибка загрузки' };
-  const refunds = await Promise.all((Array.isArray(answer.refunds) ? answer.refunds : []).map(withLeftBank));
+  const refunds = await Promise.all(
+    (Array.isArray(answer.refunds) ? answer.refunds : []).map(loadSecondBankName),
+  );
   return { cards: [...unsent, ...refunds.map(serverRefundCard)], notice: answer.error };
 }
 
@@ -135,7 +137,7 @@ async function readServerCards(): Promise<{ cards: RefundCard[]; notice?: string
  * Adds the name of the second bank, if a payment was split between two banks. The server's list of refunds
  * doesn't contain this name, but the data for the refund's paper does.
  */
-async function withLeftBank(refund: ServerRefund): Promise<ServerRefund> {
+async function loadSecondBankName(refund: ServerRefund): Promise<ServerRefund> {
   if (refund.refund_method !== 'mixed') return refund;
   const { answer } = await askServer<{ refund_data: RefundData }>(`/api/pos/refund/${refund.id}`);
   return { ...refund, bank_name_left: answer.refund_data?.bank_name_left };

@@ -6,7 +6,7 @@ import { showReason } from '../../lib/show-reason.ts';
 import { forgetLastSale } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
 import { replaceClosedShift } from '../pos-shifts/index.ts';
-import { refundAttemptFor, sentRefundOf } from './attempts.ts';
+import { ensureRefundAttempt, sentRefundOf } from './attempts.ts';
 import { noteBookedRefund, printBookedRefund, showRefundedSale } from './booked-refund.ts';
 import { chosenReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
@@ -30,7 +30,7 @@ export async function submitRefund(): Promise<void> {
         : 'Возврат долгового чека будет доступен после синхронизации чека',
     );
   }
-  const refund = captureRefund(opened, chosenReason(), refundAttemptFor(opened));
+  const refund = captureRefund(opened, chosenReason(), ensureRefundAttempt(opened));
   isProcessingRefund = true;
   forgetLastSale();
   drawRefund();

@@ -10,7 +10,7 @@ import {
 } from '../../lib/local-refunds.ts';
 import { MIN_BARCODE_LENGTH } from '../../lib/number-origin.ts';
 import { showReason } from '../../lib/show-reason.ts';
-import { isWindowOpen, showWindow } from '../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../lib/windows.ts';
 import { endToasts, focusSearchInput, showToast } from '../pos-core/index.ts';
 import { closeHistoryModal, getPaymentText, historySaleIds } from '../pos-history/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
@@ -24,7 +24,7 @@ import { type RefundedSale, saleInWindow, setSaleInWindow } from './window-state
 
 defineWindow('refundModal', {
   close: closeRefundModal,
-  isLocked: isRefundLocked,
+  isLocked: refuseToCloseRefund,
   // Enter only confirms the number on the keypad. No key of the keyboard moves money here.
   enter: refundNumpadConfirm,
   get number() {
@@ -49,7 +49,7 @@ function explainIgnoredScan(code: string, isFinished: boolean): void {
 }
 
 /** True while a refund is being processed: its window must not close then. Also tells the cashier why. */
-export function isRefundLocked(): boolean {
+export function refuseToCloseRefund(): boolean {
   if (isProcessingRefund) showReason('Возврат оформляется — дождитесь ответа');
   return isProcessingRefund;
 }
@@ -100,7 +100,7 @@ function _doOpenRefundModal(wanted: RefundedSale): void {
   refundPickReason(sent?.reason ?? '');
   closeRefundNumpad();
   drawRefund();
-  showWindow('refundModal');
+  setWindowOpen('refundModal');
   findById('refundItemsList')?.scrollTo(0, 0);
   closeHistoryModal();
 }
@@ -132,13 +132,13 @@ function dateText(created?: string | null): string {
 }
 
 export function closeRefundModal(): void {
-  if (!isRefundLocked()) hideRefundWindow();
+  if (!refuseToCloseRefund()) hideRefundWindow();
 }
 
 export function hideRefundWindow(): void {
   dropFocus();
   closeRefundNumpad();
   setSaleInWindow(null);
-  showWindow('refundModal', false);
+  setWindowOpen('refundModal', false);
   focusSearchInput();
 }

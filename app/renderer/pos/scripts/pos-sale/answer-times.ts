@@ -5,11 +5,11 @@ const GOOD_LINK_MS = 120_000;
 
 let _posSaleSentAt = 0;
 
-export function noteSaleSent(): void {
+export function startAnswerTimer(): void {
   _posSaleSentAt = Date.now();
 }
 
-export function noteSaleAnswered(): void {
+export function stopAnswerTimer(): void {
   _posSaleSentAt = 0;
 }
 
@@ -19,7 +19,7 @@ export function noteSaleAnswered(): void {
  */
 export function _posNoteSaleLocal(error: unknown): void {
   const sentAt = _posSaleSentAt;
-  noteSaleAnswered();
+  stopAnswerTimer();
   if (!sentAt) return;
   const now = Date.now();
   const waited = now - sentAt;

@@ -22,7 +22,7 @@ import {
 const PRECHECK_TIMEOUT_MS = 4000;
 
 /** Returns whether the sale may be recorded now. The sale gets its `charge` if a terminal has taken money. */
-export async function takeCardPart(sale: Sale, isWithoutServer: boolean): Promise<boolean> {
+export async function takeCashlessParts(sale: Sale, isWithoutServer: boolean): Promise<boolean> {
   if (!(await takeCardAmount(sale, isWithoutServer))) return false;
   const { operation_id, cash_amount: amount, charge } = sale;
   const accountId = sale.banks.bank_account_id_left;

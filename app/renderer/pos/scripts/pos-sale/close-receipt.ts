@@ -6,7 +6,7 @@ import { lookUpWaitingScans } from '../pos-search/index.ts';
 import { takeEarlyScans } from './early-scans.ts';
 import { forgetOperation } from './operation.ts';
 import { type RecordedSale, type Sale, saleData } from './records.ts';
-import { dropRecordedCharge, endChargeWarning, warnOfSecondPayment } from './unrecorded-charge.ts';
+import { dropRecordedCharge, endChargeWarning, releaseSecondPaymentAndWarn } from './unrecorded-charge.ts';
 
 /** Ends the receipt of a recorded sale, so that the next customer can be served. */
 export function closeReceipt(sale: Sale, recorded: RecordedSale): void {
@@ -16,7 +16,7 @@ export function closeReceipt(sale: Sale, recorded: RecordedSale): void {
     () => removeFromCart(sale.sold),
     () => sale.charge && dropRecordedCharge(),
     endChargeWarning,
-    warnOfSecondPayment,
+    releaseSecondPaymentAndWarn,
     forgetOperation,
     () => window.takeBackHoldsOf?.(sale.sold),
     () => showLastSale(cashHandedOver(sale), recorded.change, scans.length + (_scannerBuffer ? 1 : 0)),

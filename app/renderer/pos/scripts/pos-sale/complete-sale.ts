@@ -2,7 +2,7 @@ import { isDesktop, isTillOffline } from '../../lib/context.ts';
 import { showToast } from '../pos-core/index.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
 import { captureSale } from './capture-sale.ts';
-import { takeCardPart } from './charge-card.ts';
+import { takeCashlessParts } from './charge-card.ts';
 import { dropAnsweredSale, isPageLeft, keepSale } from './kept-sale.ts';
 import { readPayment, unsellableGoodsText } from './read-payment.ts';
 import type { Sale } from './records.ts';
@@ -28,7 +28,7 @@ export async function completeSale(): Promise<void> {
     const sale = captureSale(payment);
     if (await resolveEarlierAttempt(sale)) return;
     // Decide only after the card payment where the sale goes, because the connection may be lost meanwhile.
-    if (await takeCardPart(sale, isTillOffline())) await recordSale(sale, mustSellOnTill());
+    if (await takeCashlessParts(sale, isTillOffline())) await recordSale(sale, mustSellOnTill());
   });
 }
 

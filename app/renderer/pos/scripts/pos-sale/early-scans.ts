@@ -11,7 +11,7 @@ import { listOpenWindows } from '../../lib/windows.ts';
 import { isSamePack } from '../pos-cart/index.ts';
 import { endToasts, showToast } from '../pos-core/index.ts';
 import { keyRun, showIgnoredScanNotice } from '../pos-keys/index.ts';
-import { checkRepeatedScan, isCodeOfLine, parseWeightBarcode } from '../pos-search/index.ts';
+import { isCodeOfLine, noteScanAndCheckRepeat, parseWeightBarcode } from '../pos-search/index.ts';
 
 const SHORTEST_CODE = 4;
 /** In milliseconds. The notice about ignored keys should outlast a sale that waits for a slow server. */
@@ -50,7 +50,7 @@ export function keepEarlyScan(scanned: string): void {
     tellIncomplete();
     return;
   }
-  if (checkRepeatedScan(code).isEcho) return;
+  if (noteScanAndCheckRepeat(code).isEcho) return;
   // The customer who is paying may have added this product, for example chewing gum. So say that it goes to
   // the next receipt.
   if (isCardAwaited) showReason('Отсканированное войдёт в следующий чек', LONG_NOTICE_MS, 'early');

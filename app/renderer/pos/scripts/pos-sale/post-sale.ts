@@ -1,6 +1,6 @@
 import { isDesktop } from '../../lib/context.ts';
 import { replyError, sendMoneyRequest } from '../../lib/server.ts';
-import { noteSaleAnswered, noteSaleSent } from './answer-times.ts';
+import { startAnswerTimer, stopAnswerTimer } from './answer-times.ts';
 import type { SaleAnswer, SalePayload } from './records.ts';
 import { isAnsweredByServer } from './refusal.ts';
 
@@ -13,7 +13,7 @@ export async function postSale(
   payload: SalePayload,
   timeoutMs: number,
 ): Promise<{ status: number; answer: SaleAnswer }> {
-  noteSaleSent();
+  startAnswerTimer();
   const { status, answer, failure } = await sendMoneyRequest<SaleAnswer>('/api/pos/sale', {
     body: payload,
     timeoutMs,
@@ -21,6 +21,6 @@ export async function postSale(
   });
   if (!isAnsweredByServer(status, answer) || (isDesktop() && status === 401))
     throw replyError({ failure, status });
-  noteSaleAnswered();
+  stopAnswerTimer();
   return { status, answer };
 }

@@ -2,7 +2,7 @@ import { formatTenge } from '../../lib/amounts.ts';
 import { currentCashier, isDesktop } from '../../lib/context.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
-import { showResumedPayment } from '../pos-payment/index.ts';
+import { fillResumedPayment } from '../pos-payment/index.ts';
 import { recordSale } from './complete-sale.ts';
 import { type KeptSale, markSaleUnanswered, readKeptSale } from './kept-sale.ts';
 import { adoptOperationId } from './operation.ts';
@@ -30,7 +30,7 @@ export async function resumeSale(): Promise<void> {
     return;
   }
   showToast(`Оплата была прервана — завершаю чек на ${total}`, 'warning', NOTICE_MS);
-  showResumedPayment(sale);
+  fillResumedPayment(sale);
   // In a browser, a refusal does not prove that the first try was not booked. So the sale stays kept as
   // unanswered.
   if (!isDesktop()) markSaleUnanswered(kept);

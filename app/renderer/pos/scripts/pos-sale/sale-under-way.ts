@@ -4,7 +4,7 @@
  */
 
 import { findById } from '../../lib/dom.ts';
-import { isWindowOpen, showWindow } from '../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../lib/windows.ts';
 import { endToasts, showToast } from '../pos-core/index.ts';
 import { closePaymentModal, endAmountEntry } from '../pos-payment/index.ts';
 import { takeEarlyScans, warnOfLostScans } from './early-scans.ts';
@@ -28,7 +28,7 @@ export async function runSaleAttempt(attempt: () => Promise<void>): Promise<void
   // A sale on debt starts in another window. Then the payment window is opened, too, so that the receipt
   // can't change.
   const wasOpen = isWindowOpen('paymentModal');
-  showWindow('paymentModal');
+  setWindowOpen('paymentModal');
   const unlockPaymentWindow = lockPaymentWindow();
   try {
     await attempt();

@@ -3,7 +3,7 @@
 import { isDesktop } from '../../lib/context.ts';
 import { posConnDoubt, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
-import { _posNoteSaleLocal, noteSaleAnswered } from './answer-times.ts';
+import { _posNoteSaleLocal, stopAnswerTimer } from './answer-times.ts';
 import { closeReceipt } from './close-receipt.ts';
 import { markSaleUnanswered } from './kept-sale.ts';
 import { localReceiptNumber } from './names.ts';
@@ -17,7 +17,7 @@ const FISCAL_UNSENT_TEXT = 'Нет связи с сервером — чек н�
 export async function sellOnTill(sale: Sale): Promise<void> {
   let saved: SaveResult;
   try {
-    saved = await saveSale(sale, sale.charge && salePayload(sale));
+    saved = await saveSaleAndCloseReceipt(sale, sale.charge && salePayload(sale));
   } catch (error) {
     await sellAfterServerFailure(sale, salePayload(sale), error);
     return;
@@ -48,10 +48,10 @@ export async function sellAfterServerFailure(
 ): Promise<void> {
   console.warn('[sale]', error);
   if (isDesktop()) _posNoteSaleLocal(error);
-  else noteSaleAnswered();
+  else stopAnswerTimer();
   posConnDoubt(error, 'sale');
   if (isDesktop()) {
-    const saved = await saveSale(sale, payload).catch(logSaveFailure);
+    const saved = await saveSaleAndCloseReceipt(sale, payload).catch(logSaveFailure);
     if (saved.number) {
       showOfflineSaleToast(sale, saved.number, savedWithoutNetText(saved.number));
       return;
@@ -80,7 +80,7 @@ function logSaveFailure(error: unknown): SaveResult {
 }
 
 /** Stores the sale on the disk, and then closes the receipt. A second save replaces the first record. */
-async function saveSale(sale: Sale, payload?: SalePayload): Promise<SaveResult> {
+async function saveSaleAndCloseReceipt(sale: Sale, payload?: SalePayload): Promise<SaveResult> {
   const register = await _saleRegisterIdForLocal();
   const record = offlineSale(sale, localReceiptNumber(new Date()), register, payload);
   const answer = await window.DesktopBridge!.saveOfflineSale!(record);

@@ -13,7 +13,7 @@ import { _showSaleRejectToast, refusalText } from './refusal.ts';
 import { _saleRegisterId } from './register.ts';
 import { sellAfterServerFailure } from './sell-on-till.ts';
 import { readBookedSale, warnOfBookedSale, withCashHandedOver } from './unanswered-sale.ts';
-import { warnOfRefusedGoods } from './unrecorded-charge.ts';
+import { orphanRefusedChargeAndWarn } from './unrecorded-charge.ts';
 
 const SALE_TIMEOUT_MS = 5000;
 const FISCAL_SALE_TIMEOUT_MS = 2500;
@@ -36,7 +36,7 @@ export async function sellOnline(sale: Sale): Promise<void> {
     return finishOnlineSale(booked ? withCashHandedOver(sale, booked) : sale, answer);
   }
   if (sale.charge && (await findGoodsRefusal(sale))) {
-    warnOfRefusedGoods(sale.charge, refusalText(status, answer));
+    orphanRefusedChargeAndWarn(sale.charge, refusalText(status, answer));
     return;
   }
   _showSaleRejectToast(status, answer);

@@ -220,7 +220,7 @@ function warnOfUnrecordedCharge(amount: number): void {
  * Called when the receipt is recorded. An earlier payment for it may have succeeded too late, so the customer
  * has paid twice. The warning comes while the customer is still here.
  */
-export function warnOfSecondPayment(): void {
+export function releaseSecondPaymentAndWarn(): void {
   const orphanCount = orphanCharges.length;
   window.releaseUnclaimedPayment?.();
   const second = orphanCharges[orphanCount];
@@ -234,7 +234,7 @@ export function warnOfSecondPayment(): void {
 }
 
 /** For a charge whose goods the server refuses to sell. Pressing "ОПЛАТА" again would not help. */
-export function warnOfRefusedGoods(charge: Charge, why: string): void {
+export function orphanRefusedChargeAndWarn(charge: Charge, why: string): void {
   const parts = chargeParts(charge);
   const sums = parts.map(({ amount }) => formatTenge(amount)).join(' и ');
   const text =

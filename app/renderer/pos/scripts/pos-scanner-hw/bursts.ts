@@ -22,12 +22,12 @@ export function watchBursts(): void {
   const field = searchField();
   const handleKey = (event: KeyboardEvent) => {
     if (isCharacterKey(event)) wasTypedHere = true;
-    else if (event.key === 'Enter' && wasTypedHere) measureBurst(field!.value + bufferedSearchText());
+    else if (event.key === 'Enter' && wasTypedHere) recordBurst(field!.value + bufferedSearchText());
   };
   field?.addEventListener('keydown', handleKey, { capture: true });
 }
 
-function measureBurst(text: string): void {
+function recordBurst(text: string): void {
   wasTypedHere = false;
   const { text: typed, perKey, longestPause } = keyRun(BURST_GAP_MS);
   if (typed.length < SHORTEST_BURST) return;

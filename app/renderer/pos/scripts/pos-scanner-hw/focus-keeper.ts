@@ -11,20 +11,22 @@ const FOCUS_TICK_MS = 800;
 const AFTER_TAP_MS = 30;
 
 /** An open window or a running scan needs no check here, because `focusSearchInput` checks for both. */
-function focusKeeperTick(): void {
+function focusSearchIfUnused(): void {
   const focused = document.activeElement as HTMLElement | null;
   if (focused?.matches('input, textarea, select') || focused?.isContentEditable) return;
   if (isFocusKeeperOn() && isVisible(findById('searchInput'))) focusSearchInput();
 }
 
 export function startFocusKeeper(): void {
-  setInterval(focusKeeperTick, FOCUS_TICK_MS);
-  document.addEventListener('pointerup', () => setTimeout(focusKeeperTick, AFTER_TAP_MS), { capture: true });
+  setInterval(focusSearchIfUnused, FOCUS_TICK_MS);
+  document.addEventListener('pointerup', () => setTimeout(focusSearchIfUnused, AFTER_TAP_MS), {
+    capture: true,
+  });
 }
 
 export function setScannerFocusKeeper(on: boolean): void {
   storeFocusKeeper(on);
-  focusKeeperTick();
+  focusSearchIfUnused();
   renderStatus();
   showToast(
     on ? 'Курсор будет держаться в поле поиска' : 'Курсор больше не удерживается — сканы примет ловушка',

@@ -3,10 +3,10 @@
  */
 import { setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { dropBurst, posScannerHwKeydown } from './check/capture.ts';
-import { renderHistory, showTestState } from './check/history.ts';
+import { renderHistory, setTestState } from './check/history.ts';
 import { loadControls, revealDirectMode } from './direct/controls.ts';
 import { SCANNER_WINDOW, scannerBridge } from './state.ts';
 import { renderStatus } from './status.ts';
@@ -26,16 +26,16 @@ export async function openScannerHwModal(): Promise<void> {
   setShown('shwModeBlock', Boolean(host));
   if (host) await loadControls(host);
   renderHistory();
-  showTestState('idle');
+  setTestState('idle');
   dropFocus();
-  showWindow(SCANNER_WINDOW);
+  setWindowOpen(SCANNER_WINDOW);
   renderStatus();
   revealDirectMode();
 }
 
 export function closeScannerHwModal(): void {
-  showWindow(SCANNER_WINDOW, false);
-  showTestState('idle');
+  setWindowOpen(SCANNER_WINDOW, false);
+  setTestState('idle');
   dropBurst();
   dropFocus();
 }

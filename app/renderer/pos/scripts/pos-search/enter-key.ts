@@ -13,10 +13,10 @@ import { isCodeBeingTyped, keyRun, takeBufferedSearchText } from '../pos-keys/in
 import { startEarlyLookup } from './early-lookup.ts';
 import {
   _clearPosSearchInput,
+  cancelEarlierSearch,
   hideSearchResults,
   keepTypedQuery,
   type SearchEntry,
-  startTypedSearch,
 } from './field.ts';
 import { _processSearchQuery } from './process-query.ts';
 import { enteredText, noteSearchKey } from './scan-after-text.ts';
@@ -61,7 +61,7 @@ export function handleSearchKeydown(event: {
   if (event.key !== 'Enter' || isWindowOpen('paymentModal')) return;
   event.preventDefault();
   const text = event.target.value + takeBufferedSearchText();
-  startTypedSearch();
+  cancelEarlierSearch();
   // If a window is open, the search field must lose the focus. Otherwise the next code would be typed into
   // the field, past the window's own handling of keys, and its beginning would get lost.
   if (listOpenWindows().length > 0) dropFocus();
@@ -105,7 +105,7 @@ function isScan(query: string): boolean {
  * Returns how long ago the same code came. `isEcho` means that it came again too soon to be another scan.
  * Call this only once for each code, when it arrives.
  */
-export function checkRepeatedScan(code: string): { gap: number; isEcho: boolean } {
+export function noteScanAndCheckRepeat(code: string): { gap: number; isEcho: boolean } {
   const now = performance.now();
   const hadTimeToRead = now - lastScan.readAt >= NOTICE_READING_MS;
   if (code !== lastScan.code)
@@ -130,7 +130,7 @@ export function checkRepeatedScan(code: string): { gap: number; isEcho: boolean 
 
 async function handleScan(code: string): Promise<void> {
   const inFlight = _scanInFlight.has(code);
-  const { gap, isEcho } = checkRepeatedScan(code);
+  const { gap, isEcho } = noteScanAndCheckRepeat(code);
   const dropped = inFlight || isEcho;
 
   endToasts('ignored');

@@ -48,7 +48,7 @@ export function runForEntry(entry: SearchEntry, action: () => void): void {
   _scanClearExpect = entry;
   try {
     action();
-    collectNextScan();
+    moveNextScanToBuffer();
   } finally {
     _scanClearExpect = null;
   }
@@ -76,7 +76,7 @@ export const isCodeOfLine = (line: CartLine, code: string) => productIdsByCode.g
  * A window may have opened while the scanner was typing the next code. It would take the rest of the code for
  * a weight. So the beginning moves from the search field to `_scannerBuffer`, where the rest will follow.
  */
-function collectNextScan(): void {
+function moveNextScanToBuffer(): void {
   const field = searchField();
   if (!field || document.activeElement === field || listOpenWindows().length === 0) return;
   if (!_searchInputTakenByNextScan(field)) return;
@@ -130,7 +130,7 @@ export function clearProductSearch(): void {
 function emptyField(field: HTMLInputElement): void {
   field.value = '';
   setShown('searchClearBtn', false);
-  startTypedSearch();
+  cancelEarlierSearch();
 }
 
 export function hideSearchResults(): void {
@@ -148,7 +148,7 @@ function clearKeyboardText(): void {
  * Cancels the search for typed text that is waiting or running. The returned function returns true until the
  * next search begins.
  */
-export function startTypedSearch(): () => boolean {
+export function cancelEarlierSearch(): () => boolean {
   clearTimeout(posSearchTimeout);
   return nextSearch();
 }

@@ -3,11 +3,11 @@ export { parseDataMatrix, trackMarkScanMiss } from './data-matrix.ts';
 export { keepEarlyProduct } from './early-lookup.ts';
 export {
   awaitBeforePayment,
-  checkRepeatedScan,
   goodsUnderWay,
   handleSearchKeydown,
   leaveGoodsUnderWay,
   lookUpWaitingScans,
+  noteScanAndCheckRepeat,
   scansUnderWay,
 } from './enter-key.ts';
 export {

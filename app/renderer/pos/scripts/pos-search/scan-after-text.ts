@@ -2,7 +2,7 @@
  * A cashier may type a name, look at the list, and then scan the goods instead. The scanner types its code
  * right after the name. The functions here separate the code from the text before it.
  */
-import { codeAtEndOfText, isProductCode } from '../../lib/barcode.ts';
+import { chooseScannedCode, isProductCode } from '../../lib/barcode.ts';
 import { HAND_KEY_MS } from '../../lib/keys.ts';
 import { keyRun, keyRunFrom } from '../pos-keys/index.ts';
 
@@ -45,7 +45,7 @@ export function enteredText(text: string): string {
   // Some scanners type no faster than a hand. Then only a valid code shows that it was a scan.
   const isScan = isProductCode(run) || (isFastRun && run.length >= SCAN_MIN_LENGTH);
   const isBehind = textBeforeRun !== '' && text === textBeforeRun + run;
-  const entered = isScan && (isBehind || run.endsWith(text)) ? codeAtEndOfText(text, run) : text;
+  const entered = isScan && (isBehind || run.endsWith(text)) ? chooseScannedCode(text, run) : text;
   isFastRun = false;
   // This text may stay in the field during its lookup, and the next code may follow immediately.
   // `noteSearchKey` expects a pause before the code, so note this search as if it had been long ago.

@@ -1,5 +1,5 @@
 import { setShown } from '../../lib/dom.ts';
-import { hideSearchResults, startTypedSearch } from './field.ts';
+import { cancelEarlierSearch, hideSearchResults } from './field.ts';
 import { searchProducts } from './lookup.ts';
 import { showSearchResults } from './results.ts';
 import { noteSearchedText } from './scan-after-text.ts';
@@ -8,7 +8,7 @@ const TYPING_PAUSE_MS = 200;
 
 /** Shows the matching products when the cashier stops typing for a moment. */
 export function handleSearch(query: string): void {
-  const isLatest = startTypedSearch();
+  const isLatest = cancelEarlierSearch();
   noteSearchedText(query);
   setShown('searchClearBtn', query !== '');
   if (!query) {

@@ -5,7 +5,7 @@ import { findById, setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { mayLeavePage } from '../../lib/leave-page.ts';
 import { askServer } from '../../lib/server.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { runHostStep } from './host-step.ts';
 
 /** After this time the page leaves: a lost answer must not keep the cashier here without a shift. */
@@ -30,7 +30,7 @@ export async function _leavePosToCashiers(): Promise<void> {
 
 export async function closeShiftReceiptModal(): Promise<void> {
   if (!(await mayLeavePage())) return;
-  showWindow('shiftReceiptModal', false);
+  setWindowOpen('shiftReceiptModal', false);
   await _leavePosToCashiers();
 }
 

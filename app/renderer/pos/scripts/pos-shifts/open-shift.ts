@@ -6,7 +6,7 @@ import { findById } from '../../lib/dom.ts';
 import { fieldAmountText } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { type Answer, askServer, type Reply, replyError } from '../../lib/server.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { closeProgress } from './close-progress.ts';
 import { _goCashierLogin } from './leave-pos.ts';
@@ -100,12 +100,12 @@ export function useServerShift(shift: CurrentShift): void {
 export function showOpenShiftModal(): void {
   const field = findById<HTMLInputElement>('openingCashInput');
   if (field) field.value = '0';
-  showWindow('openShiftModal');
+  setWindowOpen('openShiftModal');
 }
 
 export function closeOpenShiftModal(): void {
   dropFocus();
-  showWindow('openShiftModal', false);
+  setWindowOpen('openShiftModal', false);
 }
 
 export async function openShift(): Promise<void> {

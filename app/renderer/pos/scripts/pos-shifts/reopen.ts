@@ -3,7 +3,7 @@
  */
 import { findById, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { _minutesAgoText } from './duration-texts.ts';
 import { _canExitApp, _leavePosToCashiers, cashiersButtonText, exitPosAfterShift } from './leave-pos.ts';
@@ -25,14 +25,14 @@ export function _askBeforeReopen({ closed_at, minutes_ago }: RecentClose): boole
   setText('reopenToCashiersBtn', cashiersButtonText());
   const subtitle = 'Ответьте на вопрос: начать новую смену или закрыть программу';
   lockPOS('Смена не открыта', { subtitle });
-  showWindow('reopenShiftModal');
+  setWindowOpen('reopenShiftModal');
   return true;
 }
 
 export async function reopenShiftChoice(choice: 'exit' | 'cashiers' | 'open'): Promise<void> {
   if (_reopenChoiceBusy) return;
   if (choice === 'exit') return runReopenChoice(exitPosAfterShift);
-  showWindow('reopenShiftModal', false);
+  setWindowOpen('reopenShiftModal', false);
   dropFocus();
   if (choice === 'cashiers') return _leavePosToCashiers();
   return runReopenChoice(() => autoOpenShift(false));

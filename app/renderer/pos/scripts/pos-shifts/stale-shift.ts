@@ -7,7 +7,7 @@ import { makeElement } from '../../../lib/elements.ts';
 import type { CurrentShift } from '../../globals.ts';
 import { findById } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { findOrCreateReminder, runReminderAction } from './close-reminder.ts';
 import { _staleShiftAgeText } from './duration-texts.ts';
@@ -70,12 +70,12 @@ export function maybeWarnStaleShift(shift: CurrentShift): void {
       ),
     ),
   );
-  showWindow('staleShiftModal');
+  setWindowOpen('staleShiftModal');
 }
 
 function noticeButton(id: string, className: string, text: string, close: boolean): HTMLElement {
   const onclick = () => {
-    showWindow('staleShiftModal', false);
+    setWindowOpen('staleShiftModal', false);
     setTimeout(() => {
       findById('staleShiftModal')?.remove();
       dropFocus();

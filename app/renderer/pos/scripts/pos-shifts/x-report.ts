@@ -6,7 +6,7 @@ import { dropFocus } from '../../lib/focus.ts';
 import { formatClockTime } from '../../lib/format.ts';
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { uploadMoneyRecords } from './close/unsent-records.ts';
@@ -35,7 +35,7 @@ export async function openXReportModal(): Promise<void> {
   }
   window.closeExtraFunctionsModal?.();
   showReportPart('xrLoading');
-  showWindow('xReportModal');
+  setWindowOpen('xReportModal');
   loadXReport();
 }
 
@@ -129,7 +129,7 @@ export function printXReportFromModal(): void {
 
 export function closeXReportModal(): void {
   dropFocus();
-  showWindow('xReportModal', false);
+  setWindowOpen('xReportModal', false);
 }
 
 export function applyXReportAllowed(allowed: boolean): void {

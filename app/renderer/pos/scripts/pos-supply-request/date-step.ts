@@ -14,12 +14,12 @@ export function csrSelectDate(mode: DateMode): void {
   if (mode === 'custom' && !fieldText(DATE_FIELD)) setFieldText(DATE_FIELD, _tomorrowLocalISO());
   setDateMode(mode);
   if (mode === 'custom') findById(DATE_FIELD)?.focus();
-  else goToSupplierStep();
+  else goToSupplierStepIfNew();
 }
 
 export function csrCustomDateChanged(): void {
   setDateMode('custom');
-  goToSupplierStep();
+  goToSupplierStepIfNew();
 }
 
 /** Shows the day of a draft, even if that day is over. An empty text means no date. */
@@ -41,6 +41,6 @@ function setDateMode(mode: DateMode | null): void {
 }
 
 /** Only for a new request. In a draft, the cashier may want to change nothing but the date. */
-function goToSupplierStep(): void {
+function goToSupplierStepIfNew(): void {
   if (state.step === 1 && state.editingId === null) csrGoToStep(2);
 }

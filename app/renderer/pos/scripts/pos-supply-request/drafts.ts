@@ -4,7 +4,7 @@ import { findById, isVisible, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { changeIdempotently } from '../../lib/idempotent-change.ts';
 import { icon, makeButton, makeIconButton } from '../../lib/small-elements.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import { askSupplyServer, REQUESTS_PATH, showReplyError } from './server-requests.ts';
@@ -45,7 +45,7 @@ export async function loadDrafts(): Promise<DraftRow[]> {
 }
 
 /** If there are no drafts, begins a new request instead. */
-export function showDrafts(rows: DraftRow[]): void {
+export function showDraftsOrNewRequest(rows: DraftRow[]): void {
   drafts = rows;
   setText('csrDraftsCount', rows.length);
   setShown('csrDraftsEmpty', rows.length === 0);
@@ -86,7 +86,7 @@ export function csrDeleteDraft(id: number): void {
   if (!draft) return;
   _pendingDeleteId = id;
   setText('csrDeleteConfirmText', `Заявка ${draftNumberText(draft)} будет удалена. Действие необратимо.`);
-  showWindow('csrDeleteConfirmModal');
+  setWindowOpen('csrDeleteConfirmModal');
 }
 
 export async function csrConfirmDelete(): Promise<void> {
@@ -103,11 +103,11 @@ export async function csrConfirmDelete(): Promise<void> {
   if (!reply.ok || !reply.answer.success) return showReplyError(reply, 'Не удалось удалить');
   showToast('Черновик удалён');
   // The cashier may have begun another request meanwhile.
-  if (isVisible(findById('csrDraftsView'))) showDrafts(drafts.filter((draft) => draft.id !== id));
+  if (isVisible(findById('csrDraftsView'))) showDraftsOrNewRequest(drafts.filter((draft) => draft.id !== id));
 }
 
 export function csrCloseDeleteConfirm(): void {
   dropFocus();
-  showWindow('csrDeleteConfirmModal', false);
+  setWindowOpen('csrDeleteConfirmModal', false);
   _pendingDeleteId = undefined;
 }

@@ -22,7 +22,7 @@ const SEARCH_FIELD = 'csrProductSearch';
 const nextGoodsLoad = createLatestTracker();
 
 /** Also ignores goods that are still being loaded, because they belong to the old supplier. */
-export function clearSupplierGoods(): void {
+export function clearGoodsAndCart(): void {
   nextGoodsLoad();
   Object.assign(state, { supplierProducts: [], productSearchTerm: '', cart: new Map() });
   setFieldText(SEARCH_FIELD, '');
@@ -52,7 +52,7 @@ export function csrFilterProducts(text: string): void {
 }
 
 /** Gets the scans that no text field takes. They must not add goods to the receipt behind the window. */
-export function findScannedGoods(code: string, finished: boolean): void {
+export function filterGoodsByScan(code: string, finished: boolean): void {
   const field = findById<HTMLInputElement>(SEARCH_FIELD)!;
   if (listOpenWindows().at(-1)?.id !== 'supplyRequestModal' || !isVisible(field)) {
     // A shorter text can be a quantity that the cashier has typed.
@@ -101,14 +101,14 @@ function goodsTile({ id, name, purchase_price }: SupplierProduct): HTMLElement {
 const findSupplierProduct = (id: number) => state.supplierProducts.find((product) => product.id === id);
 
 export function csrTileTap(id: number): void {
-  changeQuantityBy(id, 1);
+  changeQuantityOrAskWeight(id, 1);
 }
 
 export function csrTileDecrement(id: number): void {
-  if (state.cart.has(id)) changeQuantityBy(id, -1);
+  if (state.cart.has(id)) changeQuantityOrAskWeight(id, -1);
 }
 
-function changeQuantityBy(id: number, step: number): void {
+function changeQuantityOrAskWeight(id: number, step: number): void {
   const product = findSupplierProduct(id);
   if (!product) return;
   if (isWeightUnit(product.unit)) csrOpenQtyModal(id);

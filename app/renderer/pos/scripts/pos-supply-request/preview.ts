@@ -3,7 +3,7 @@ import { findById, setText } from '../../lib/dom.ts';
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { createTokenKeeper } from '../../lib/unanswered-requests.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { posClientToken, showToast } from '../pos-core/index.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 import { createRequestDocument } from './document.ts';
@@ -38,12 +38,12 @@ export function csrOpenPreview(): void {
   dropFocus();
   findById('csrPreviewBody')?.replaceChildren(...createRequestDocument());
   setText('csrPreviewSubmitBtn', currentSendOptions().label);
-  showWindow('csrPreviewModal');
+  setWindowOpen('csrPreviewModal');
 }
 
 export function csrClosePreview(): void {
   dropFocus();
-  showWindow('csrPreviewModal', false);
+  setWindowOpen('csrPreviewModal', false);
 }
 
 /**

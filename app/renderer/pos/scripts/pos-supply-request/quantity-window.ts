@@ -3,7 +3,7 @@ import { setText } from '../../lib/dom.ts';
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { continueOrRestartNumber, setNumberOrigin } from '../../lib/number-origin.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import type { SupplierProduct } from './state.ts';
 import { formatTengeAndTiyn, productUnit } from './texts.ts';
@@ -27,7 +27,7 @@ export function askQuantity(
   setNumberOrigin('csrQtyDisplay');
   closeShownKeyboard();
   dropFocus();
-  showWindow('csrQtyModal');
+  setWindowOpen('csrQtyModal');
 }
 
 function setTypedQuantity(text: string): void {
@@ -52,7 +52,7 @@ export function csrQtyConfirm(): void {
 
 export function csrCloseQtyModal(): void {
   dropFocus();
-  showWindow('csrQtyModal', false);
+  setWindowOpen('csrQtyModal', false);
   onQuantityEntered = undefined;
   qtyBuffer = '';
 }

@@ -1,7 +1,7 @@
 /** Opens the wizard, either empty or with a draft. */
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
 import { setRequestDate } from './date-step.ts';
-import { _loadSupplierProducts, _renderProductsGrid, clearSupplierGoods } from './goods.ts';
+import { _loadSupplierProducts, _renderProductsGrid, clearGoodsAndCart } from './goods.ts';
 import { askSupplyServer, REQUESTS_PATH, showReplyError } from './server-requests.ts';
 import {
   createEmptyRequest,
@@ -32,7 +32,7 @@ export function _resetWizardState(): () => boolean {
   Object.assign(state, createEmptyRequest());
   setRequestDate('');
   setSupplier(null);
-  clearSupplierGoods();
+  clearGoodsAndCart();
   return nextRequest();
 }
 

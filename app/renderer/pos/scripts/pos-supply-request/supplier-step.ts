@@ -6,9 +6,9 @@ import { dropFocus } from '../../lib/focus.ts';
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
 import { makeButton, showAreaNote } from '../../lib/small-elements.ts';
 import { readStoredJson, writeStoredJson } from '../../lib/storage.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { clearSupplierGoods } from './goods.ts';
+import { clearGoodsAndCart } from './goods.ts';
 import { askSupplyServer, showReplyError } from './server-requests.ts';
 import { type SupplierSuggestion, state } from './state.ts';
 import { csrGoToStep } from './steps.ts';
@@ -72,7 +72,7 @@ function drawSupplierBadges(): void {
 
 /** Another supplier clears the goods and the cart. Without a supplier, `typed` is the text of the field. */
 export function setSupplier(supplier: SupplierSuggestion | null, typed = ''): void {
-  if (supplier?.id !== state.selectedSupplier?.id) clearSupplierGoods();
+  if (supplier?.id !== state.selectedSupplier?.id) clearGoodsAndCart();
   state.selectedSupplier = supplier;
   const text = supplier?.name ?? typed;
   if (text !== fieldText(SEARCH_FIELD)) setFieldText(SEARCH_FIELD, text);
@@ -107,7 +107,7 @@ export function csrOpenSupplierPicker(): void {
   dropFocus();
   setFieldText('csrPickerSearch', '');
   csrPickerFilter('');
-  showWindow('csrSupplierPickerModal');
+  setWindowOpen('csrSupplierPickerModal');
 }
 
 export function csrPickerFilter(text: string): void {
@@ -124,5 +124,5 @@ export function csrPickerFilter(text: string): void {
 export function csrCloseSupplierPicker(): void {
   closeShownKeyboard();
   dropFocus();
-  showWindow('csrSupplierPickerModal', false);
+  setWindowOpen('csrSupplierPickerModal', false);
 }

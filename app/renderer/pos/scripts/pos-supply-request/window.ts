@@ -1,28 +1,28 @@
 import { closeShownKeyboard } from '../../lib/fields.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { openDeliveryConfirm } from '../pos-delivery/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
-import { loadDrafts, showDrafts } from './drafts.ts';
-import { findScannedGoods } from './goods.ts';
+import { loadDrafts, showDraftsOrNewRequest } from './drafts.ts';
+import { filterGoodsByScan } from './goods.ts';
 import { _resetWizardState } from './start-wizard.ts';
 import { state } from './state.ts';
 import { loadSuppliers } from './supplier-step.ts';
 import { showRequestView } from './wizard-frame.ts';
 
 // Escape must not close the window, because a long request would be lost. Scans must not go to the receipt.
-defineWindow('supplyRequestModal', { keys: 'own', scan: findScannedGoods, serial: findScannedGoods });
+defineWindow('supplyRequestModal', { keys: 'own', scan: filterGoodsByScan, serial: filterGoodsByScan });
 
 export async function openSupplyRequestModal(): Promise<void> {
   if (window.isOnline === false) return showToast('Создание заявок доступно только в онлайн-режиме', 'error');
   window.closeExtraFunctionsModal?.();
   const isCurrent = _resetWizardState();
   showRequestView('waiting');
-  showWindow('supplyRequestModal');
+  setWindowOpen('supplyRequestModal');
   const drafts = await loadDrafts();
   if (!isCurrent()) return;
-  showDrafts(drafts);
+  showDraftsOrNewRequest(drafts);
   await loadSuppliers();
 }
 
@@ -42,6 +42,6 @@ export function csrAskToClose(): void {
 export function closeSupplyRequestModal(): void {
   closeShownKeyboard();
   dropFocus();
-  showWindow('supplyRequestModal', false);
+  setWindowOpen('supplyRequestModal', false);
   focusSearchInput();
 }

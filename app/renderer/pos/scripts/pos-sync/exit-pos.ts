@@ -5,7 +5,7 @@ import { findById, setShown, setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { hasLeaveObstacle, mayLeavePage } from '../../lib/leave-page.ts';
 import { parkingWarning } from '../../lib/parking-loss.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
@@ -52,7 +52,7 @@ export function askBeforeLosingReceipt(
   setText('exitConfirmText', mayHold ? loss + parkingWarning() : loss);
   setText('exitConfirmGoBtn', go);
   setShown('exitConfirmHoldBtn', mayHold);
-  showWindow('exitConfirmModal');
+  setWindowOpen('exitConfirmModal');
 }
 
 export async function exitPos(): Promise<void> {
@@ -86,7 +86,7 @@ export async function exitConfirmGo(): Promise<void> {
 
 export function closeExitConfirm(): void {
   dropFocus();
-  showWindow('exitConfirmModal', false);
+  setWindowOpen('exitConfirmModal', false);
 }
 
 export function _doExitPos(): void {

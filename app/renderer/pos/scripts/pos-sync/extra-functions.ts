@@ -1,7 +1,7 @@
 import { isDesktop } from '../../lib/context.ts';
 import { setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 import {
   startSyncProductsTimer,
@@ -13,7 +13,7 @@ import {
 defineWindow('extraFunctionsModal', { close: closeExtraFunctionsModal, closesOnOutsideTouch: true });
 
 export function openExtraFunctionsModal(): void {
-  showWindow('extraFunctionsModal');
+  setWindowOpen('extraFunctionsModal');
   if (!isDesktop()) return;
   setShown('syncSalesBtn', true);
   setShown('syncProductsBtn', true);
@@ -24,6 +24,6 @@ export function openExtraFunctionsModal(): void {
 
 export function closeExtraFunctionsModal(): void {
   dropFocus();
-  showWindow('extraFunctionsModal', false);
+  setWindowOpen('extraFunctionsModal', false);
   stopSyncProductsTimer();
 }

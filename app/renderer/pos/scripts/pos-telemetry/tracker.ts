@@ -34,7 +34,7 @@ export function startTracker(): Tracker {
   function track(eventType: string, details: Details = {}): void {
     if (!eventType || readStoredText('posDebugDisabled') === '1') return;
     noteConnectionError(eventType, details);
-    if (isRecentRepeat(eventType, details)) return;
+    if (noteEventAndCheckRepeat(eventType, details)) return;
     const payload = {
       event_type: eventType,
       details: addTillDetails(details),
@@ -45,7 +45,7 @@ export function startTracker(): Tracker {
     else sendEvent(payload).then((sent) => sent || keepForLater(payload));
   }
 
-  function isRecentRepeat(eventType: string, details: Details): boolean {
+  function noteEventAndCheckRepeat(eventType: string, details: Details): boolean {
     const now = Date.now();
     const key = eventFingerprint(eventType, details);
     const last = lastSent.get(key);

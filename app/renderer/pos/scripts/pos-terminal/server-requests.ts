@@ -4,7 +4,7 @@ import { showToast } from '../pos-core/index.ts';
 
 const TERMINALS_TIMEOUT_MS = 10_000;
 
-export function askServerAboutTerminals<Fields = object>(
+export function callTerminalsApi<Fields = object>(
   path = '',
   question: RequestOptions = {},
 ): Promise<Reply<Fields>> {
@@ -18,7 +18,7 @@ export function serverFailureText(reply: Reply): string {
 
 /** Shows the reason when it fails. */
 export async function _saveTerminalRegistration(terminalId: number, payload: object): Promise<boolean> {
-  const reply = await askServerAboutTerminals(`/${terminalId}/save-registration`, { body: payload });
+  const reply = await callTerminalsApi(`/${terminalId}/save-registration`, { body: payload });
   if (reply.ok && reply.answer.success) return true;
   const refusal = reply.answer.error || 'Терминал ответил, но сервер не сохранил данные';
   showToast(

@@ -15,7 +15,7 @@ export async function startTerminalPayment(
   terminal: TerminalRecord,
   amount: number,
 ): Promise<TerminalResult> {
-  const op = beginOperation(terminal, 'payment', amount);
+  const op = createOperationIfFree(terminal, 'payment', amount);
   if (!op) return { cancelled: true };
   return op.isHalyk ? _halykPayment(op) : runKaspiOperation(op);
 }
@@ -33,14 +33,18 @@ export async function startTerminalRefund(
   transactionId: string,
   saleData?: PaidSale,
 ): Promise<TerminalResult> {
-  const op = beginOperation(terminal, 'refund', amount);
+  const op = createOperationIfFree(terminal, 'refund', amount);
   if (!op) return { cancelled: true };
   op.fallbackMethod = method ?? '';
   op.refundRrn = String(transactionId ?? '').trim();
   return op.isHalyk ? _halykRefund(op, saleData) : runKaspiOperation(op);
 }
 
-function beginOperation(terminal: TerminalRecord, kind: OperationKind, amount: number): Operation | null {
+function createOperationIfFree(
+  terminal: TerminalRecord,
+  kind: OperationKind,
+  amount: number,
+): Operation | null {
   const wholeAmount = Math.round(Number(amount)) || 0;
   if (wholeAmount <= 0) console.warn('[terminal] nothing to move:', amount);
   else if (!terminalContext.operation) return newOperation(terminal, kind, wholeAmount);

@@ -5,11 +5,11 @@ import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber, formatWeight } from '../../lib/format.ts';
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
 import { drawPager, makeTile, shrinkLongTileTexts, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { addToCart } from '../pos-cart/index.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
-import { startVariantChoice } from './choice.ts';
+import { createVariantChoice } from './choice.ts';
 import { photoElements } from './photo.ts';
 import { _vcFetchArticles, _vcFetchVariants, _vcLocalApi } from './source.ts';
 import { closeVariantChoice, showVariants } from './variants.ts';
@@ -33,7 +33,7 @@ export async function openArticlesModal(): Promise<void> {
   byId<HTMLInputElement>(SEARCH_FIELD).value = '';
   drawPager('articlesPager', {});
   dropFocus();
-  showWindow('articlesModal');
+  setWindowOpen('articlesModal');
   await loadArticles();
 }
 
@@ -42,7 +42,7 @@ export function closeArticlesModal(): void {
   clearTimeout(_artSearchTimer);
   // Ignore an article that loads after this: it must neither open its window nor be sold.
   nextCardLoad();
-  showWindow('articlesModal', false);
+  setWindowOpen('articlesModal', false);
   focusSearchInput();
 }
 
@@ -123,7 +123,7 @@ async function openVariantChoice(articleId: number): Promise<void> {
   if (only && !second) return _vcSell(only);
   leaveSearchField();
   showVariants(
-    startVariantChoice({ article: card.article, attributes: card.attributes ?? [], variants, others }),
+    createVariantChoice({ article: card.article, attributes: card.attributes ?? [], variants, others }),
     _vcSell,
   );
 }

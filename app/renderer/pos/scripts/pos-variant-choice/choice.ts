@@ -11,7 +11,7 @@ export type VariantChoice = Pick<ArticleCard, 'article' | 'attributes' | 'varian
 };
 
 /** If the first rows have only one value each, these values are already picked. */
-export function startVariantChoice(card: Omit<VariantChoice, 'picks'>): VariantChoice {
+export function createVariantChoice(card: Omit<VariantChoice, 'picks'>): VariantChoice {
   const attributes = card.attributes.filter(({ values }) => values?.length > 0);
   const choice: VariantChoice = { ...card, attributes, picks: [] };
   for (let row = 0; row < attributes.length - 1; row++) {

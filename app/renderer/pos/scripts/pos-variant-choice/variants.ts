@@ -5,7 +5,7 @@ import { setText } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber, formatWeight } from '../../lib/format.ts';
 import { makeTile, shrinkLongTileTexts, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
-import { showWindow } from '../../lib/windows.ts';
+import { setWindowOpen } from '../../lib/windows.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
 import {
   _vcAttrLabel,
@@ -29,14 +29,14 @@ export function showVariants(choice: VariantChoice, sell: ShownChoice['sell']): 
   _vcState = { ...choice, sell };
   setText('variantTitle', choice.article.name);
   dropFocus();
-  showWindow('variantChoiceModal');
+  setWindowOpen('variantChoiceModal');
   _vcRender(_vcState);
 }
 
 export function closeVariantChoice(): void {
   _vcState = null;
   dropFocus();
-  showWindow('variantChoiceModal', false);
+  setWindowOpen('variantChoiceModal', false);
 }
 
 function _vcRender(choice: ShownChoice): void {

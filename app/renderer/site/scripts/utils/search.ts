@@ -12,7 +12,7 @@ interface SearchOptions {
 let searchTimeout: number | undefined;
 
 export function handleSearchInput(field: HTMLInputElement, options: SearchOptions = {}): void {
-  showClearButton(field);
+  updateClearButton(field);
   clearTimeout(searchTimeout);
   if (!options.targetId || !hasPartialLoader()) return;
   searchTimeout = setTimeout(() => loadSearchResults(field, options), options.delay ?? 300);
@@ -22,13 +22,13 @@ export function clearSearch(given?: HTMLInputElement | null, options: SearchOpti
   const field = given ?? document.querySelector<HTMLInputElement>('.search-input');
   if (!field) return;
   field.value = '';
-  showClearButton(field);
+  updateClearButton(field);
   document.querySelector('.search-badge')?.classList.add('hidden');
   if (options.targetId) handleSearchInput(field, options);
   field.focus();
 }
 
-function showClearButton(field: HTMLInputElement): void {
+function updateClearButton(field: HTMLInputElement): void {
   field.parentElement?.querySelector('.search-clear-btn')?.classList.toggle('hidden', !field.value);
 }
 

@@ -10,7 +10,7 @@ import { dropFocus } from '../../../lib/focus.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
 import { makeButton } from '../../../lib/small-elements.ts';
-import { showWindow } from '../../../lib/windows.ts';
+import { setWindowOpen } from '../../../lib/windows.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 
 const HINT_DELAY_MS = 350;
@@ -100,10 +100,10 @@ export function openCustomerDupWarn({ match_type, existing, similar }: Partial<D
     ),
   );
   dropFocus();
-  showWindow('customerDupWarnModal');
+  setWindowOpen('customerDupWarnModal');
 }
 
 export function closeCustomerDupWarn(): void {
   dropFocus();
-  showWindow('customerDupWarnModal', false);
+  setWindowOpen('customerDupWarnModal', false);
 }

@@ -9,7 +9,7 @@ import { changeIdempotently } from '../../../lib/idempotent-change.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
 import { createTokenKeeper } from '../../../lib/unanswered-requests.ts';
-import { showWindow } from '../../../lib/windows.ts';
+import { setWindowOpen } from '../../../lib/windows.ts';
 import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { debtorList, openDebtPaymentModal } from '../repay/window.ts';
@@ -43,14 +43,14 @@ export function openCreateCustomerModal(source?: string): void {
   (ccSource === 'debt' ? debtorList : buyerList).endSearch();
   resetNameKeyboard();
   setSubmitBusy(false);
-  showWindow('createCustomerModal');
+  setWindowOpen('createCustomerModal');
 }
 
 export function closeCreateCustomerModal(): void {
   nextSubmit();
   scheduleDuplicateHint('');
   closeCustomerDupWarn();
-  showWindow('createCustomerModal', false);
+  setWindowOpen('createCustomerModal', false);
 }
 
 function setSubmitBusy(isBusy: boolean): void {

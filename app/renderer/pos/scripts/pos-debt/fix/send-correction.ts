@@ -43,10 +43,11 @@ export const unansweredCorrections = createUnansweredRequests<CorrectionNote>(
   },
 );
 
-export const openDebtCancelModal = () => openCorrection('cancel', 'cancel_debt_payment');
-export const openDebtFixMethodModal = () => openCorrection('change_method', 'change_debt_payment_method');
+export const openDebtCancelModal = () => openOrRepeatCorrection('cancel', 'cancel_debt_payment');
+export const openDebtFixMethodModal = () =>
+  openOrRepeatCorrection('change_method', 'change_debt_payment_method');
 
-function openCorrection(mode: CorrectionMode, action: string): void {
+function openOrRepeatCorrection(mode: CorrectionMode, action: string): void {
   const payment = currentDebtPaymentData;
   if (payment?.can_cancel !== true) return;
   if (!isServerReachable()) {

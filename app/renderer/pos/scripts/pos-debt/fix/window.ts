@@ -3,7 +3,7 @@ import { amountOrZero, formatTenge } from '../../../lib/amounts.ts';
 import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { showReason } from '../../../lib/show-reason.ts';
-import { showWindow } from '../../../lib/windows.ts';
+import { setWindowOpen } from '../../../lib/windows.ts';
 import { getPaymentText } from '../../pos-history/index.ts';
 import type { HistoryDebtPayment } from '../../pos-history/records.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
@@ -65,7 +65,7 @@ export function showCorrection(correction: Correction): void {
   setFormState('open');
   showView('form');
   dropFocus();
-  showWindow('debtCancelModal');
+  setWindowOpen('debtCancelModal');
 }
 
 export const correctionName = ({ mode }: Correction) =>
@@ -77,7 +77,7 @@ export function closeDebtCancelModal(): void {
   if (formCorrection && isUnderWay) showReason(`Касса заканчивает ${correctionName(formCorrection)}`);
   formCorrection = null;
   dropFocus();
-  showWindow('debtCancelModal', false);
+  setWindowOpen('debtCancelModal', false);
 }
 
 function chooseReason(reason: string): void {

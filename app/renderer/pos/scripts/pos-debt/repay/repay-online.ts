@@ -57,7 +57,7 @@ export async function repayOnline(repayment: Repayment): Promise<void> {
     path: `/api/customers/${encodeURIComponent(id)}/debt-payment`,
     body: { ...repaymentBody(repayment), client_token: repaymentToken(repayment) },
   };
-  reportSendResult(
+  handleSendResult(
     await runRecording(id, () => unansweredRepayments.sendOrRepeat(request, findBookedRepayment)),
     true,
   );
@@ -78,7 +78,7 @@ export async function repeatRepayment(note: RepaymentNote, endsShift = false): P
     return isOpen ? unansweredRepayments.sendRequest<PaperRepayment>(note) : null;
   };
   const sent = await runRecording(note.id, sendIfShiftIsOpen, false);
-  if (sent) reportSendResult(sent, false);
+  if (sent) handleSendResult(sent, false);
 }
 
 /**
@@ -119,7 +119,7 @@ export function tellRepaymentSent(): void {
   if (note) warnOfUnansweredRepayment(note);
 }
 
-function reportSendResult(sent: SendResult<PaperRepayment, RepaymentNote>, isFromCashier: boolean): void {
+function handleSendResult(sent: SendResult<PaperRepayment, RepaymentNote>, isFromCashier: boolean): void {
   const { note } = sent;
   const isCustomerInForm = readRepaymentForm()?.id === note.id;
   const sentRepaymentText = repaymentText(note);

@@ -51,7 +51,7 @@ export const repaymentNumberField: NumberField = {
 };
 
 /** Shows the form for this customer. Null when the window shows the list instead. */
-export function showRepaymentForm(debtor: Debtor | null): void {
+export function fillRepaymentForm(debtor: Debtor | null): void {
   selectedDebtCustomer = debtor;
   if (!debtor) return;
   // The customer's display may still show what another customer has to pay.

@@ -6,7 +6,7 @@ import { dropFocus } from '../../../lib/focus.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { MIN_BARCODE_LENGTH, numberOriginOf, setNumberOrigin } from '../../../lib/number-origin.ts';
 import { showReason } from '../../../lib/show-reason.ts';
-import { isWindowOpen, showWindow } from '../../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../../lib/windows.ts';
 import { showReceiptTotalToCustomer } from '../../pos-cart/index.ts';
 import {
   defineWindow,
@@ -18,7 +18,7 @@ import { closeExtraFunctionsModal } from '../../pos-sync/index.ts';
 import { createCustomerList, type PickedCustomer } from '../customer-list.ts';
 import { type Debtor, subtractUnsentRepayments } from '../customers.ts';
 import { nameElement, phoneElements } from '../debt-elements.ts';
-import { readRepaymentForm, repaymentNumberField, showRepaymentForm } from './repayment-form.ts';
+import { fillRepaymentForm, readRepaymentForm, repaymentNumberField } from './repayment-form.ts';
 
 export const WAIT_TEXT = 'Погашение записывается — дождитесь ответа';
 const WINDOW_ID = 'debtPaymentModal';
@@ -103,7 +103,7 @@ export const clearDebtCustomerSearch = debtorList.clear;
 export async function openDebtPaymentModal(picked?: PickedCustomer): Promise<void> {
   closeExtraFunctionsModal();
   showRepaymentStep(null);
-  showWindow(WINDOW_ID);
+  setWindowOpen(WINDOW_ID);
   await debtorList.openList(picked);
 }
 
@@ -112,7 +112,7 @@ export function closeDebtPaymentModal(): void {
   debtorList.endSearch();
   if (readRepaymentForm()) showReceiptTotalToCustomer();
   showRepaymentStep(null);
-  showWindow(WINDOW_ID, false);
+  setWindowOpen(WINDOW_ID, false);
 }
 
 /**
@@ -140,7 +140,7 @@ export function backToCustomerSelect(): void {
 function showRepaymentStep(debtor: Debtor | null): void {
   nextStep();
   dropFocus();
-  showRepaymentForm(debtor);
+  fillRepaymentForm(debtor);
   setShown('debtPaymentList', !debtor);
   setShown('debtPaymentForm', Boolean(debtor));
   findById(WINDOW_ID)?.classList.toggle('sheet', !debtor);

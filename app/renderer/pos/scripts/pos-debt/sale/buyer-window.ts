@@ -6,7 +6,7 @@ import { formatTenge, tengeNodes } from '../../../lib/amounts.ts';
 import { findById, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { smallIcon } from '../../../lib/small-elements.ts';
-import { isWindowOpen, showWindow } from '../../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../../lib/windows.ts';
 import { getCartTotal } from '../../pos-cart/index.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow, isSecondTouch } from '../../pos-keys/index.ts';
@@ -60,14 +60,14 @@ export function openCustomerSelectModal(): void {
   if (getCartTotal() !== totalWithBonuses) updatePaymentDisplay();
   showAmount('customerSelectTotal', getCartTotal());
   dropFocus();
-  showWindow('customerSelectModal');
+  setWindowOpen('customerSelectModal');
   buyerList.openList();
 }
 
 export function closeCustomerSelectModal(): void {
   buyerList.endSearch();
   dropFocus();
-  showWindow('customerSelectModal', false);
+  setWindowOpen('customerSelectModal', false);
   // Without a customer there is no sale on debt. Go back to cash, because the tab "В долг" has no buttons.
   if (selectedCustomerForDebt || paymentMethod !== 'debt' || !isWindowOpen('paymentModal')) return;
   selectPaymentMethod('cash');
@@ -127,13 +127,13 @@ export function selectCustomerTile(customer: Buyer): void {
   showAmount('debtConfirmAfter', customer.total_debt + total);
   buyerList.endSearch();
   dropFocus();
-  showWindow('debtConfirmModal');
+  setWindowOpen('debtConfirmModal');
 }
 
 export function closeDebtConfirm(): void {
   _debtConfirmCustomer = null;
   dropFocus();
-  showWindow('debtConfirmModal', false);
+  setWindowOpen('debtConfirmModal', false);
 }
 
 /**

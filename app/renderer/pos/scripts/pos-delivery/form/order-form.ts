@@ -5,7 +5,7 @@ import { setDeliveryProductSource } from './categories.ts';
 import { setDeliveryCostPreset } from './delivery-cart.ts';
 import { type OrderForm, orderDraft } from './draft.ts';
 import { clearAddressBookSearch, drawRecipientCrumb, showDeliveryPart } from './recipient.ts';
-import { findUnansweredOrder, forgetStuckOrder, isStuckForGood } from './unanswered-order.ts';
+import { findUnansweredOrder, forgetStuckOrder, isPermanentlyStuck } from './unanswered-order.ts';
 
 /** The text fields of the form, by their names in the request. */
 const textFieldIds = {
@@ -31,8 +31,8 @@ export function setFormKeptOnce(isKept: boolean): void {
 
 export function drawUnansweredNote(): void {
   const sent = findUnansweredOrder();
-  setShown('dlvUnansweredNote', sent !== undefined && !isStuckForGood(sent));
-  setShown('dlvStuckNote', sent !== undefined && isStuckForGood(sent));
+  setShown('dlvUnansweredNote', sent !== undefined && !isPermanentlyStuck(sent));
+  setShown('dlvStuckNote', sent !== undefined && isPermanentlyStuck(sent));
 }
 
 export function openOrderForm(): void {

@@ -20,15 +20,15 @@ export function showProductTiles(area: string, products: Product[]): void {
 /** A product without stock or price is only marked. The server decides when the order is created. */
 function _renderDeliveryTile(product: Product): HTMLElement {
   const { id, name, stock_quantity: stock } = product;
-  const badUnless = (isGood: boolean) => ({ className: isGood ? '' : 'bad' });
+  const badClassUnless = (isGood: boolean) => ({ className: isGood ? '' : 'bad' });
   const tile = makeButton(
     'goods-tile dlv-product-tile',
     () => window.addProductToDelivery?.(id),
     makeElement('span', { className: 'goods-tile-name' }, name),
     ...(stock == null
       ? []
-      : [makeElement('small', badUnless(stock > 0), `${stock} ${productUnit(product)}`)]),
-    makeElement('b', badUnless(productPrice(product) > 0), formatTenge(productPrice(product))),
+      : [makeElement('small', badClassUnless(stock > 0), `${stock} ${productUnit(product)}`)]),
+    makeElement('b', badClassUnless(productPrice(product) > 0), formatTenge(productPrice(product))),
   );
   tile.dataset.productId = String(id);
   return tile;

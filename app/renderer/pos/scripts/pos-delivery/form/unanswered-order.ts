@@ -33,12 +33,12 @@ export function findUnansweredOrder(): SentOrder | undefined {
  * True if the order is stuck, and the server can't create it late any more. Then the list of orders shows
  * whether it was created.
  */
-export const isStuckForGood = (sent: SentOrder) => isStuck(sent) && !mayStillBeBooked(sent);
+export const isPermanentlyStuck = (sent: SentOrder) => isStuck(sent) && !mayStillBeBooked(sent);
 
 /** Called when the form is opened again, so that the next customer gets an empty form. */
 export function forgetStuckOrder(): void {
   const sent = findUnansweredOrder();
-  if (sent && isStuckForGood(sent) && !unansweredOrders.isRunning(ORDER_NOTE_ID))
+  if (sent && isPermanentlyStuck(sent) && !unansweredOrders.isRunning(ORDER_NOTE_ID))
     unansweredOrders.forget(ORDER_NOTE_ID);
 }
 

@@ -47,12 +47,13 @@ export async function submitDeliveryPayment(click?: MouseEvent): Promise<void> {
   runningPayments.set(payment.orderId, cart.length === 0 ? window.loyaltyMember : null);
   drawPayment();
   try {
-    if (!(await checkStillUnpaid(payment)) || !(await confirmMoneyTaken(payment))) return;
+    if (!(await checkUnpaidOrEndPayment(payment)) || !(await confirmMoneyTaken(payment))) return;
     // The order may have been paid elsewhere while the cashier used the terminal. Then the server could book
     // a second sale, so check again.
     const wasOnTerminal = payment.method === 'card' && accountHasTerminal(payment.bankId);
     const returnMoneyText = `\nВерните клиенту ${formatTenge(payment.total)} на терминале`;
-    if (!wasOnTerminal || (await checkStillUnpaid(payment, returnMoneyText))) await sendPayment(payment);
+    if (!wasOnTerminal || (await checkUnpaidOrEndPayment(payment, returnMoneyText)))
+      await sendPayment(payment);
   } finally {
     runningPayments.delete(payment.orderId);
     drawPayment();
@@ -72,7 +73,10 @@ function isTouchTooEarly({ openedAt }: OrderPayment, click?: MouseEvent): boolea
  * Returns false, with a notice, if the order can't be paid now. Since the list was loaded, another till may
  * have taken the money or cancelled the order.
  */
-async function checkStillUnpaid({ orderId, total }: OrderPayment, returnMoneyText = ''): Promise<boolean> {
+async function checkUnpaidOrEndPayment(
+  { orderId, total }: OrderPayment,
+  returnMoneyText = '',
+): Promise<boolean> {
   const order = await fetchOrder(orderId);
   if (!order) showToast(NO_CONNECTION_TEXT, 'error');
   else if (isOrderPaid(order)) {
@@ -84,7 +88,7 @@ async function checkStillUnpaid({ orderId, total }: OrderPayment, returnMoneyTex
     endPayment(orderId);
   } else if (isPaymentUnanswered(orderId)) {
     showToast(PAYMENT_SENT_TEXT, 'warning', LONG_TOAST_MS);
-    await waitForBooking(orderId);
+    await waitForBookingAndFinish(orderId);
   } else if (Math.abs(Number(order.total_amount) - total) >= 0.01) {
     updatePaymentTotal(orderId, Number(order.total_amount));
     const text = `Сумма заказа изменилась: ${formatTenge(order.total_amount)}${returnMoneyText}`;
@@ -121,7 +125,7 @@ async function sendPayment({ orderId, total, method, bankId }: OrderPayment): Pr
     if (sale_data) printSaleReceipt(sale_data, isCash);
   } else if (isUnanswered(reply)) {
     showReplyError(reply);
-    await waitForBooking(orderId);
+    await waitForBookingAndFinish(orderId);
   } else {
     // The browser may have sent the payment twice by itself. A server that knows no tokens then books it and
     // refuses the second request.
@@ -150,7 +154,7 @@ async function finishBookedPayment(order: DeliveryOrder): Promise<void> {
  * With a slow fiscal operator, a payment can be booked long after a proxy has reported an error. So the till
  * asks again until a late booking is no longer possible.
  */
-async function waitForBooking(orderId: number): Promise<void> {
+async function waitForBookingAndFinish(orderId: number): Promise<void> {
   while (true) {
     const isLastCheck = !isPaymentUnanswered(orderId);
     const order = await fetchOrder(orderId);

@@ -3,7 +3,7 @@ import { getRelevantBankAccounts } from '../../../lib/bank-accounts.ts';
 import { findById, setEnabled, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { makeButton, markActive } from '../../../lib/small-elements.ts';
-import { showWindow } from '../../../lib/windows.ts';
+import { setWindowOpen } from '../../../lib/windows.ts';
 import { showReceiptTotalToCustomer } from '../../pos-cart/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { PAYMENT_SENT_TEXT, runningPayments } from './running-payments.ts';
@@ -29,21 +29,21 @@ export function openDeliveryPayment(orderId: number, total: number): void {
   drawPayment();
   window.cdShowCartTotal?.(total);
   dropFocus();
-  showWindow('deliveryPaymentModal');
+  setWindowOpen('deliveryPaymentModal');
 }
 
 export function setDeliveryPaymentMethod(method: OrderPayment['method']): void {
-  changePayment({ method });
+  updateShownPayment({ method });
 }
 
 /** Does nothing if the window shows another order by now. */
 export function updatePaymentTotal(orderId: number, total: number): void {
   if (currentPayment?.orderId !== orderId) return;
-  changePayment({ total });
+  updateShownPayment({ total });
   window.cdShowCartTotal?.(total);
 }
 
-function changePayment(changes: Partial<OrderPayment>): void {
+function updateShownPayment(changes: Partial<OrderPayment>): void {
   if (currentPayment) Object.assign(currentPayment, changes);
   drawPayment();
 }
@@ -58,7 +58,7 @@ export function drawPayment(): void {
   setShown('deliveryBankSelectGroup', method === 'card' && splitBankAccountsEnabled && accounts.length > 0);
   findById('deliveryBankButtons')?.replaceChildren(
     ...accounts.map(({ id, name }) =>
-      makeButton(`choice${id === bankId ? ' active' : ''}`, () => changePayment({ bankId: id }), name),
+      makeButton(`choice${id === bankId ? ' active' : ''}`, () => updateShownPayment({ bankId: id }), name),
     ),
   );
   setEnabled('deliveryPaymentSubmitBtn', !runningPayments.has(orderId), PAYMENT_SENT_TEXT);
@@ -66,7 +66,7 @@ export function drawPayment(): void {
 
 export function closeDeliveryPaymentModal(): void {
   dropFocus();
-  showWindow('deliveryPaymentModal', false);
+  setWindowOpen('deliveryPaymentModal', false);
   showReceiptTotalToCustomer();
   currentPayment = undefined;
 }

@@ -8,19 +8,19 @@ import type { HistoryDebtPayment } from '../records.ts';
 
 const REPAYMENT_BUTTON_IDS = ['btnFixDebtMethod', 'btnCancelDebtPayment'];
 
-function showButton(id: string, isShown: boolean, whyDisabled = ''): void {
+function updateButton(id: string, isShown: boolean, whyDisabled = ''): void {
   const button = findById<HTMLButtonElement>(id);
   if (button) Object.assign(button, { hidden: !isShown, disabled: whyDisabled !== '', title: whyDisabled });
 }
 
 export function showSaleButtons(whyNoRefund: string): void {
   for (const id of REPAYMENT_BUTTON_IDS) setShown(id, false);
-  showButton('btnOpenRefund', true, whyNoRefund);
+  updateButton('btnOpenRefund', true, whyNoRefund);
 }
 
 export function showRepaymentButtons({ can_cancel }: HistoryDebtPayment): void {
   const whyDisabled = window.isOfflineMode || !isOnline ? 'Доступно только при связи с сервером' : '';
-  for (const id of REPAYMENT_BUTTON_IDS) showButton(id, Boolean(can_cancel), whyDisabled);
+  for (const id of REPAYMENT_BUTTON_IDS) updateButton(id, Boolean(can_cancel), whyDisabled);
   setShown('btnOpenRefund', false);
 }
 

@@ -83,7 +83,7 @@ export async function showSaleDetails(saleId: number, operationId?: string | nul
   ]);
   if (!isChosen()) return;
   const { sale } = answer;
-  if (!sale) return showOpenError(answer.error || 'Ошибка загрузки чека');
+  if (!sale) return hideDetailsAndShowError(answer.error || 'Ошибка загрузки чека');
   shownSaleIds = { serverId: Number(saleId), operationId, number: sale.receipt_number };
   setCurrentSale(saleId, sale, false);
   drawSaleDetails(sale);
@@ -104,7 +104,7 @@ export async function showOfflineSaleDetails(index: number): Promise<void> {
   const listedRow = offlineSalesCache[index];
   const row = listedRow?.items ? listedRow : listedRow && (await readWholeSale(listedRow));
   if (!isChosen()) return;
-  if (!row) return showOpenError('Данные чека не найдены');
+  if (!row) return hideDetailsAndShowError('Данные чека не найдены');
   const sale = localSale(row);
   shownSaleIds = saleIdsOf(row);
   setCurrentSale(row.id, sale, true);
@@ -131,7 +131,7 @@ export async function showDebtPaymentDetails(paymentId: number): Promise<void> {
   if (failure) console.error('Ошибка загрузки деталей погашения:', failure);
   if (!isChosen()) return;
   const repayment = answer.success && answer.debt_payment;
-  if (!repayment) return showOpenError(answer.error || 'Ошибка загрузки');
+  if (!repayment) return hideDetailsAndShowError(answer.error || 'Ошибка загрузки');
   currentDebtPaymentData = repayment;
   currentHistorySaleData = null;
   currentHistorySaleId = null;
@@ -146,7 +146,7 @@ export async function showDebtPaymentDetails(paymentId: number): Promise<void> {
 }
 
 /** Hides the old details. Beside the newly marked row, their "Возврат" would refund the wrong sale. */
-function showOpenError(why: string): void {
+function hideDetailsAndShowError(why: string): void {
   setDetailsShown(false);
   showToast(why, 'error');
 }

@@ -8,7 +8,7 @@ import { posClientToken, showToast } from '../../pos-core/index.ts';
 import { awaitBeforePayment } from '../../pos-search/index.ts';
 import { digitsOf, phoneDigitsOf } from '../codes.ts';
 import { loyaltySelectMember, nextMemberChoice } from '../member.ts';
-import { focusSoon, nextFieldToFill, takeScannedGoods, trimmedFieldText } from './fields.ts';
+import { focusSoon, moveScanToProductSearch, nextFieldToFill, trimmedFieldText } from './fields.ts';
 
 const CREATE_TIMEOUT_MS = 8000;
 /** If the cashier has searched for at least this many digits, the text was a phone number. */
@@ -33,7 +33,7 @@ export function loyShowCreate(isShown: boolean): void {
 export function onLoyaltyCreateKeydown(event: KeyboardEvent): void {
   if (event.key !== 'Enter') return;
   event.preventDefault();
-  if (!takeScannedGoods((event.target as HTMLElement).id)) loySubmitCreate();
+  if (!moveScanToProductSearch((event.target as HTMLElement).id)) loySubmitCreate();
 }
 
 export async function loySubmitCreate(): Promise<void> {
@@ -43,8 +43,8 @@ export async function loySubmitCreate(): Promise<void> {
   if (!phoneDigitsOf(phone)) return showCreateError('Телефон — 10 цифр после +7, например 701 123 45 67');
   if (!isOnline) return showCreateError('Нет связи — нового клиента можно завести, когда появится интернет');
   showCreateError('');
-  showCreateBusy(true);
-  await awaitBeforePayment(createMember(name, phone).finally(() => showCreateBusy(false)));
+  setCreateBusy(true);
+  await awaitBeforePayment(createMember(name, phone).finally(() => setCreateBusy(false)));
 }
 
 async function createMember(name: string, phone: string): Promise<void> {
@@ -68,7 +68,7 @@ function showCreateError(text: string, isOfName = false): void {
   findById('loyCreateError')?.classList.toggle('of-name', isOfName);
 }
 
-function showCreateBusy(isBusy: boolean): void {
+function setCreateBusy(isBusy: boolean): void {
   _loyCreating = isBusy;
   findById('loyCreateBtn')?.toggleAttribute('disabled', isBusy);
   setText('loyCreateBtn', isBusy ? 'Сохраняем…' : 'Создать и выбрать');

@@ -25,7 +25,7 @@ export function nextFieldToFill(): string {
  * Called at Enter. If goods were scanned into this field, they go to the receipt after all. Otherwise nobody
  * would notice that they are missing there.
  */
-export function takeScannedGoods(id: string): boolean {
+export function moveScanToProductSearch(id: string): boolean {
   const { text, textByKeyPosition, perKey } = keyRun();
   // Speed alone proves nothing, because a cashier may also type the end of a phone number quickly.
   const isScanned =

@@ -14,7 +14,7 @@ import { _loyExactKey, isLoyaltyCardCode, phoneDigitsOf } from '../codes.ts';
 import { findMemberByExactKey, findMemberPage, type MemberSearchResult } from '../lookup.ts';
 import { loyaltySelectByCode, loyaltySelectMember } from '../member.ts';
 import { getLoyaltySettings } from '../receipt.ts';
-import { takeScannedGoods, trimmedFieldText } from './fields.ts';
+import { moveScanToProductSearch, trimmedFieldText } from './fields.ts';
 import { memberTile } from './member-tile.ts';
 
 const SEARCH_FIELD = 'loySearchInput';
@@ -74,7 +74,7 @@ export async function onLoyaltySearchKeydown(event: KeyboardEvent): Promise<void
     await loyaltySelectByCode(card);
     return;
   }
-  if (takeScannedGoods(SEARCH_FIELD)) {
+  if (moveScanToProductSearch(SEARCH_FIELD)) {
     // The members that were already found stay in the list, and a search that is running goes on.
     clearTimeout(_loySearchTimer);
     setShown('loySearchClear', trimmedFieldText(SEARCH_FIELD) !== '');

@@ -3,7 +3,7 @@ import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus, isEditableTextField } from '../../../lib/focus.ts';
 import { isCharacterKey } from '../../../lib/keys.ts';
 import { readStoredText, writeStoredText } from '../../../lib/storage.ts';
-import { isWindowOpen, showWindow } from '../../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../../lib/windows.ts';
 import { focusSearchInput } from '../../pos-core/index.ts';
 import { closeVirtualKeyboard } from '../../pos-keyboard/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
@@ -31,7 +31,7 @@ defineWindow('loyaltyModal', {
 export async function openLoyaltyModal(): Promise<void> {
   if (!isLoyaltyEnabled() || !findById('loyaltyModal')) return;
   dropFocus();
-  showWindow('loyaltyModal');
+  setWindowOpen('loyaltyModal');
   loyShowCreate(false);
   drawHints();
   drawSearchMode();
@@ -46,7 +46,7 @@ export async function openLoyaltyModal(): Promise<void> {
 
 export function closeLoyaltyModal(): void {
   if (!isWindowOpen('loyaltyModal')) return;
-  showWindow('loyaltyModal', false);
+  setWindowOpen('loyaltyModal', false);
   stopMemberSearch();
   if (isKeyboardOpen()) closeVirtualKeyboard();
   dropFocus();

@@ -32,7 +32,7 @@ export async function listOnTill(store: ParkedStore): Promise<ParkedList> {
  * Returns the server's list together with the receipts that the server doesn't have yet, and updates the
  * till's rows from this list. Without the server's list, returns only the till's rows.
  */
-export async function listParkedReceipts(store: ParkedStore, timeoutMs?: number): Promise<ParkedList> {
+export async function syncParkedList(store: ParkedStore, timeoutMs?: number): Promise<ParkedList> {
   if (store.browserTombstones.size > 0) await sendTombstones(store, 'list');
   const rowsBefore = (await readRows(store)) ?? [];
   const { ok, answer } = await store.ask<{ pending_receipts: ParkedEntry[]; max: number }>(

@@ -42,12 +42,12 @@ export async function postParking(
   const reply = await store.ask<{ pending: RegisteredReceipt }>('/api/pos/hold-receipt', { body, timeoutMs });
   // An error that comes from a proxy, even as JSON, doesn't tell whether the server has parked the receipt.
   if (isInconclusiveReply(reply)) reply.failure ??= new Error(`HTTP ${reply.status}`);
-  if (reply.failure) noteLateArrival(store, row);
+  if (reply.failure) expectLateArrival(store, row);
   else store.mayArriveUntil.delete(row.client_token);
   return reply;
 }
 
-export function noteLateArrival(
+export function expectLateArrival(
   { mayArriveUntil }: ParkedStore,
   { client_token }: ParkingRequest['row'],
 ): void {

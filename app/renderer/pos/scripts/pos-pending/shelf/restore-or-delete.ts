@@ -8,8 +8,8 @@ import { NO_TIMEOUT, type Reply, type RequestOptions } from '../../../lib/reply.
 import { _findLocalSaleMatchingPending } from './likely-sale.ts';
 import type { LikelySale, ParkedEntry, ParkedStore } from './parked-store.ts';
 import {
-  consumeRow,
   deleteRow,
+  deleteRowOrLeaveTombstone,
   isRowOfEntry,
   isTombstone,
   restoreReason,
@@ -64,7 +64,7 @@ export function restoreFromTill(
     const sold = !force && (entry.probably_sold ?? (await _findLocalSaleMatchingPending(store, row)));
     if (sold) return { sold };
     // Even if this fails, the goods go into the cart. Their sale will name the parked receipt.
-    await consumeRow(store, row, 'restore');
+    await deleteRowOrLeaveTombstone(store, row, 'restore');
     return { goods: row as RestoredReceipt };
   });
 }
@@ -113,7 +113,7 @@ export function deleteOnTill(store: ParkedStore, entry: ParkedEntry): Promise<Ta
     const row = findRowOfEntry(entry, rows);
     if (!row) return entry.is_offline ? { error: NOT_FOUND } : null;
     if (isTombstone(row)) return {};
-    const { success, error } = await consumeRow(store, row, 'delete');
+    const { success, error } = await deleteRowOrLeaveTombstone(store, row, 'delete');
     return success ? {} : { error: error || 'Ошибка удаления' };
   });
 }

@@ -81,7 +81,7 @@ export const restoreReason = () => `restore@${Date.now()}`;
  * Removes the row from the list, because the receipt was restored or deleted. If the server may have this
  * receipt, the row becomes a tombstone, so that `sendTombstones` tells the server.
  */
-export async function consumeRow(
+export async function deleteRowOrLeaveTombstone(
   store: ParkedStore,
   row: HeldReceipt,
   action: 'restore' | 'delete',

@@ -97,14 +97,14 @@ function addListeners(): void {
   });
   findControl('printerSelect').addEventListener('change', () => {
     try {
-      showTableOfPrinter();
+      applyCodeTableOfPrinter();
     } catch (error) {
       console.warn('Подбор кодовой таблицы:', error);
     }
   });
 }
 
-function showTableOfPrinter(): void {
+function applyCodeTableOfPrinter(): void {
   const printer = findControl('printerSelect').value;
   const savedTable = escposSavedCodepage(escposLoadSettings(), printer);
   const { codepage, encoding, model } = escposGuessCodepage(printer);

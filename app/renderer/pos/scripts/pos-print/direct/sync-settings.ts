@@ -51,18 +51,20 @@ function noteSyncEvent(kind: 'adopt' | 'reject' | 'repush' | 'save_fail', member
 
 /** Synchronises this page's copy with the host's settings, once for each load of the page. Never rejects. */
 export function escposHydrate(): Promise<void> {
-  _escHydrating ??= alignWithRecord().catch((error) => console.warn('Сверка настроек прямой печати:', error));
+  _escHydrating ??= alignCopyWithHost().catch((error) =>
+    console.warn('Сверка настроек прямой печати:', error),
+  );
   return _escHydrating;
 }
 
-async function alignWithRecord(): Promise<void> {
+async function alignCopyWithHost(): Promise<void> {
   if (!canHostKeepRecord()) return;
   const copyText = readStoredText(ESCPOS_LS_KEY);
   const copy = readStoredCopy();
   let record: MaybeRecord = await window.DesktopBridge!.print!.escposGet!();
   if (record?.adopted_at) record = await alignWithAdoptedRecord(record, copy, copyText);
   else if (window.isOfflineMode) record = await keepOfflineCopy(record, _escStrip(copy));
-  else record = await adoptCopy(_escStrip(copy), copyText);
+  else record = await offerCopyToHost(_escStrip(copy), copyText);
 
   _escEnv = record?.adopted_at ? record : undefined;
   if (window.isOfflineMode && record?.auto_raster_flag === false) {
@@ -71,7 +73,7 @@ async function alignWithRecord(): Promise<void> {
   escposSyncFlags();
 }
 
-async function adoptCopy(copySettings: EscposSettings, copyText: string | null): Promise<MaybeRecord> {
+async function offerCopyToHost(copySettings: EscposSettings, copyText: string | null): Promise<MaybeRecord> {
   const { ok, record, error } = await saveRecord({ adopt: true, data: copySettings });
   if (ok && record?.adopted_at) {
     _escWriteLS(record.data, copyText);

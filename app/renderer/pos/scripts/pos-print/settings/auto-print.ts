@@ -9,14 +9,14 @@ export async function toggleAutoPrint(): Promise<void> {
   // Take the focus from the button. Otherwise the Enter of the next scan would press it again.
   dropFocus();
   focusSearchInput();
-  if (_printLocalMode() === 'legacy') return toggleForShop();
+  if (_printLocalMode() === 'legacy') return toggleAutoPrintForShop();
   await _printLocalSave({ auto_print: !printerSettings.auto_print });
   _printApplyLocal();
   showToast(`${autoPrintText()} (для этой кассы)`, 'success');
 }
 
 /** If the server can't be reached, the choice is lost when the page is loaded again. */
-async function toggleForShop(): Promise<void> {
+async function toggleAutoPrintForShop(): Promise<void> {
   const isWantedOn = !printerSettings.auto_print;
   const requestToggle = () =>
     askServer<{ auto_print: boolean }>('/api/pos/toggle-auto-print', { method: 'POST' });

@@ -4,7 +4,7 @@ import { pause } from '../../../../lib/pause.ts';
 import { setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
-import { showWindow } from '../../../lib/windows.ts';
+import { setWindowOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { closeExtraFunctionsModal } from '../../pos-sync/index.ts';
@@ -53,7 +53,7 @@ export async function openPrinterSettingsModal(): Promise<void> {
     console.warn('Блок прямой печати не инициализирован:', error);
   }
   printerPaddingVisibility();
-  showWindow(WINDOW_ID);
+  setWindowOpen(WINDOW_ID);
 }
 
 /** Loads the settings again, so that the window shows what the next receipt will use. */
@@ -69,7 +69,7 @@ async function refreshSettings(): Promise<void> {
 
 export function closePrinterSettingsModal(): void {
   dropFocus();
-  showWindow(WINDOW_ID, false);
+  setWindowOpen(WINDOW_ID, false);
 }
 
 export async function savePrinterSettings(): Promise<void> {
@@ -82,14 +82,14 @@ export async function savePrinterSettings(): Promise<void> {
   if (_printLocalMode() !== 'legacy') {
     await _printLocalSave(values);
     _printApplyLocal();
-    finishSaving('Настройки печати сохранены для этой кассы');
+    reportSavedAndClose('Настройки печати сохранены для этой кассы');
   } else if (window.isOfflineMode) {
     applyPrintValues(values);
-    finishSaving('Настройки сохранены локально');
-  } else await saveForWholeShop(values);
+    reportSavedAndClose('Настройки сохранены локально');
+  } else await savePrinterSettingsForShop(values);
 }
 
-async function saveForWholeShop(values: PrintSettings): Promise<void> {
+async function savePrinterSettingsForShop(values: PrintSettings): Promise<void> {
   const { answer, failure } = await askServer(PRINTER_SETTINGS_PATH, {
     method: 'PUT',
     body: values,
@@ -98,10 +98,10 @@ async function saveForWholeShop(values: PrintSettings): Promise<void> {
   if (!answer.success) return showToast(failure ? 'Ошибка сервера' : 'Ошибка сохранения', 'error');
   Object.assign(printerSettings, values);
   applyPrintValues(values);
-  finishSaving('Настройки сохранены');
+  reportSavedAndClose('Настройки сохранены');
 }
 
-function finishSaving(how: string): void {
+function reportSavedAndClose(how: string): void {
   showToast(how, 'success');
   closePrinterSettingsModal();
 }

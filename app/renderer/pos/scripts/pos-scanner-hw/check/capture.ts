@@ -4,7 +4,7 @@ import { isWindowOpen } from '../../../lib/windows.ts';
 import { keyRun } from '../../pos-keys/index.ts';
 import { recordScanQuality } from '../count-scans.ts';
 import { BURST_GAP_MS, roundToOneDecimal, SCANNER_WINDOW } from '../state.ts';
-import { addReport, showTestState } from './history.ts';
+import { addReport, setTestState } from './history.ts';
 
 let burst: { run: ReturnType<typeof keyRun>; repeats: number; focus: boolean } | undefined;
 let burstTimer: ReturnType<typeof setTimeout> | undefined;
@@ -50,5 +50,5 @@ function reportBurst(enter: boolean): void {
 
 export function startScannerHwTest(): void {
   dropBurst();
-  showTestState('armed');
+  setTestState('armed');
 }

@@ -19,7 +19,7 @@ export const scanReports: ScanReport[] = [];
 let isTestArmed = false;
 
 /** Changes only the texts. In this window every scan gets a report, even without a test. */
-export function showTestState(step: keyof typeof TEST_STATES): void {
+export function setTestState(step: keyof typeof TEST_STATES): void {
   const [buttonText, text, tone] = TEST_STATES[step];
   isTestArmed = step === 'armed';
   setText('shwTestBtn', buttonText);
@@ -30,7 +30,7 @@ export function addReport(report: ScanReport): void {
   scanReports.unshift(report);
   scanReports.splice(MAX_HISTORY);
   renderHistory();
-  if (isTestArmed) showTestState('done');
+  if (isTestArmed) setTestState('done');
 }
 
 export function clearScannerHwHistory(): void {

@@ -8,7 +8,7 @@ import { formatTime } from '../../../lib/format.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { setNumberOrigin } from '../../../lib/number-origin.ts';
 import { askServer } from '../../../lib/server.ts';
-import { isWindowOpen, showWindow } from '../../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../../lib/windows.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
 import { _terminalConfirm, endToasts, showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
@@ -68,7 +68,7 @@ export async function openCashOpsModal(): Promise<void> {
   setInputText('cashOpsComment', '');
   setCashOpsMode('in');
   showDrawerLoading();
-  showWindow('cashOpsModal');
+  setWindowOpen('cashOpsModal');
   nextOpening();
   if (paymentPurposes.length === 0) await loadPaymentPurposes();
   populatePurposeSelect('cashOpsPurpose');
@@ -100,7 +100,7 @@ function showDrawerLoading(): void {
 export function closeCashOpsModal(): void {
   dropFocus();
   if (isVisible(findById('virtualKeyboard'))) window.closeVirtualKeyboard?.();
-  showWindow('cashOpsModal', false);
+  setWindowOpen('cashOpsModal', false);
 }
 
 function setInputText(id: string, text: string): void {
@@ -200,7 +200,7 @@ async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<vo
   const isSameWindow = nextOpening();
   const isListLoaded = await loadShiftOperationsHistory();
   const operations = lastKnownOperations();
-  const { equal, comment } = findEqualOperations(operations, amount, commentWithNumber);
+  const { equal, comment } = findRepeatsAndFreeComment(operations, amount, commentWithNumber);
   const sameOperations = equal.filter(({ type }) => type === `cash_${mode}`);
   const earlierTimes = sameOperations.map(({ created_at }) => formatTime(created_at));
   if (!(await confirmCashOperation(mode, amount, earlierTimes, isListLoaded))) return;
@@ -213,7 +213,8 @@ async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<vo
   // Then the operation is new, and only the reloaded list has it.
   if (answer.duplicate) await loadShiftOperationsHistory();
   const isNew =
-    isListLoaded && findEqualOperations(lastKnownOperations(), amount, commentWithNumber).comment !== comment;
+    isListLoaded &&
+    findRepeatsAndFreeComment(lastKnownOperations(), amount, commentWithNumber).comment !== comment;
   const isUnclear = answer.duplicate && !isNew;
   if (answer.success && !isUnclear && isSameWindow()) closeCashOpsModal();
   refreshDrawer();
@@ -236,7 +237,7 @@ const joinNonEmpty = (by: string, ...parts: unknown[]) => parts.filter(Boolean).
  * minutes, the server takes an operation with the same amount and comment for a repeat, perhaps even if one
  * put money in and the other took it out.
  */
-function findEqualOperations(
+function findRepeatsAndFreeComment(
   list: ShiftOperation[] | null,
   amount: number,
   commentWithNumber: (number: number) => string,

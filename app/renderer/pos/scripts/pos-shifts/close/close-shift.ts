@@ -133,7 +133,7 @@ async function sendClose(request: { closing_cash: number } & Record<string, unkn
   if (reply.failure) {
     const isLate = isTimedOut(reply);
     if (isLate) showToast('Сервер долго отвечает, проверяем статус смены...', 'warning');
-    return checkWhetherClosed(isLate ? 'Время ожидания истекло. Попробуйте ещё раз.' : 'Ошибка сервера');
+    return finishIfShiftClosed(isLate ? 'Время ожидания истекло. Попробуйте ещё раз.' : 'Ошибка сервера');
   }
   return reply.answer.success
     ? finishClose(request.closing_cash, reply.answer)
@@ -144,7 +144,7 @@ async function handleRefusedClose({ code, error, pending }: CloseAnswer): Promis
   const isKnownRefusal =
     code === 'SHIFT_NOT_EMPTY' || code === 'SHIFT_EMPTY' || (code === 'PENDING_RECEIPTS' && pending);
   // Perhaps there is no open shift, because an earlier request has closed it and its answer was lost.
-  if (!isKnownRefusal) return checkWhetherClosed(error || 'Ошибка закрытия смены');
+  if (!isKnownRefusal) return finishIfShiftClosed(error || 'Ошибка закрытия смены');
   closeProgress.stage = 'none';
   if (pending) await handleReceiptsParkedOnServer(pending);
   else if (code === 'SHIFT_EMPTY') {
@@ -166,7 +166,7 @@ async function handleReceiptsParkedOnServer(pending: ParkedOnServer[]): Promise<
   if (!_retryCloseAfterPending) openPendBlockModal(pending.length, true, pending);
 }
 
-async function checkWhetherClosed(message: string): Promise<void> {
+async function finishIfShiftClosed(message: string): Promise<void> {
   const { says } = await askCurrentShift();
   if (says === 'none') return finishCloseWithoutSummary();
   // The server may still be closing the shift. A later check will show it.

@@ -6,7 +6,7 @@ import { amountOrZero } from '../../../lib/amounts.ts';
 import { currentCashier } from '../../../lib/context.ts';
 import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { formatDateTime } from '../../../lib/format.ts';
-import { showWindow } from '../../../lib/windows.ts';
+import { setWindowOpen } from '../../../lib/windows.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { bankRow, formatAmount, setMoney, setMoneyRow } from '../figures.ts';
 import { _applyShiftExitButtons } from '../leave-pos.ts';
@@ -24,7 +24,7 @@ export function showShiftReceipt(summary: ShiftCloseSummary): void {
   if (!findById('shiftReceiptModal')) return;
   _lastShiftReceiptData = summary;
   const revenue = (summary.total_sales || 0) - (summary.total_refunds || 0);
-  showZReportNote(summary);
+  updateZReportNote(summary);
 
   setText('scRegisterName', summary.register_name || 'Касса');
   setText('receiptCashier', currentCashier()?.display_name || 'Кассир');
@@ -58,10 +58,10 @@ export function showShiftReceipt(summary: ShiftCloseSummary): void {
 
   for (const id of ['scPrintAgainBtn', 'scPrintedNote']) setShown(id, canPrint());
   _applyShiftExitButtons();
-  showWindow('shiftReceiptModal');
+  setWindowOpen('shiftReceiptModal');
 }
 
-function showZReportNote({ ofd_zreport_error: error, ofd_zreport_info: info }: ShiftCloseSummary): void {
+function updateZReportNote({ ofd_zreport_error: error, ofd_zreport_info: info }: ShiftCloseSummary): void {
   const panel = findById('scZError');
   if (!panel) return;
   originalPanelContent ??= [...panel.childNodes];

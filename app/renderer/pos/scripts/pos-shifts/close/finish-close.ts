@@ -30,7 +30,7 @@ export type CloseAnswer = Answer<{
 /** The shift is closed, but its figures did not arrive. */
 export async function finishCloseWithoutSummary(): Promise<void> {
   if (closeProgress.stage === 'done') return;
-  showShiftClosed();
+  endShiftAndLockTill();
   showToast('Смена успешно закрыта');
   await Promise.all([releaseRegister(), pause(2000)]);
   await _leavePosToCashiers();
@@ -45,13 +45,13 @@ export async function finishClose(closing_cash: number, answer: CloseAnswer): Pr
     ofd_zreport_error: answer.ofd_zreport_error || null,
     ofd_zreport_info: answer.ofd_zreport_info || null,
   };
-  showShiftClosed();
+  endShiftAndLockTill();
   await releaseRegister();
   showShiftReceipt(summary);
   printShiftReceipt(summary);
 }
 
-function showShiftClosed(): void {
+function endShiftAndLockTill(): void {
   closeProgress.stage = 'done';
   lockPOS('Смена успешно закрыта', { subtitle: '' });
   _stopShiftRecheck();

@@ -14,7 +14,7 @@ import { changeIdempotently } from '../../../lib/idempotent-change.ts';
 import { isParkedReceiptGone } from '../../../lib/parked-list.ts';
 import { askServer } from '../../../lib/server.ts';
 import { icon } from '../../../lib/small-elements.ts';
-import { showWindow } from '../../../lib/windows.ts';
+import { setWindowOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow, isSecondTouch } from '../../pos-keys/index.ts';
 import { closeCloseShiftModal } from './wizard-steps.ts';
@@ -42,7 +42,7 @@ export function openPendBlockModal(count: number, fromShift: boolean, list?: Par
   setText('pendBlockCount', count);
   modal.dataset.fromShift = fromShift ? '1' : '';
   _renderPendBlockList(list);
-  showWindow('pendBlockModal');
+  setWindowOpen('pendBlockModal');
 }
 
 function _renderPendBlockList(list: ParkedOnServer[] = []): void {
@@ -140,6 +140,6 @@ export function pendBlockOpenPending(): void {
 }
 
 export function closePendBlockModal(): void {
-  showWindow('pendBlockModal', false);
+  setWindowOpen('pendBlockModal', false);
   dropFocus();
 }

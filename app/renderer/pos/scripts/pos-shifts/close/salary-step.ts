@@ -21,10 +21,10 @@ let _submittingSalary = false;
 
 /** Does nothing while a salary is being booked, because the shift must not close before that. */
 export function skipSalaryStep(): void {
-  if (!_submittingSalary) goToNextStep();
+  if (!_submittingSalary) goToNextStepOrCloseShift();
 }
 
-function goToNextStep(): void {
+function goToNextStepOrCloseShift(): void {
   if (!_isAutoClosingCash()) {
     goToShiftStep(2);
     return;
@@ -39,7 +39,7 @@ export async function submitSalaryAndNext(): Promise<void> {
   if (_submittingSalary) return;
   const amount = amountInField('salaryAmountInput');
   if (amount <= 0) {
-    goToNextStep();
+    goToNextStepOrCloseShift();
     return;
   }
   _submittingSalary = true;
@@ -67,7 +67,7 @@ async function sendSalary(amount: number): Promise<void> {
     showToast(answer.duplicate ? 'Зарплата уже была проведена' : `Зарплата ${formatTenge(amount)} изъята`);
     checkCurrentShift();
     // If the cashier has left the closing window meanwhile, don't close the shift.
-    if (isWindowOpen('closeShiftModal')) goToNextStep();
+    if (isWindowOpen('closeShiftModal')) goToNextStepOrCloseShift();
   } else if (answer.salary_already_taken) {
     _applySalaryTakenUI(true, answer.existing_amount ?? 0);
     showToast(answer.error || 'Зарплата уже изъята в этой смене', 'warning');

@@ -3,7 +3,7 @@
 import { shopRules } from '../../../lib/context.ts';
 import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { showWindow } from '../../../lib/windows.ts';
+import { setWindowOpen } from '../../../lib/windows.ts';
 import { switchShiftTab } from './count-cash.ts';
 
 /** True while the closing window is open for a shift without any operation. */
@@ -68,7 +68,7 @@ export function goToShiftStep(step: keyof typeof stepPanels): void {
 export function closeCloseShiftModal(): void {
   dropFocus();
   _closeShiftEmpty = false;
-  showWindow('closeShiftModal', false);
+  setWindowOpen('closeShiftModal', false);
 }
 
 /**

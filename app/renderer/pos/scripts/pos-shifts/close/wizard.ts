@@ -9,7 +9,7 @@ import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatDateTime } from '../../../lib/format.ts';
 import { mayLeavePage } from '../../../lib/leave-page.ts';
-import { isWindowOpen, showWindow } from '../../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { askBeforeLosingReceipt } from '../../pos-sync/index.ts';
@@ -63,7 +63,7 @@ export async function prepareClose(): Promise<void> {
   // Opening the window again would delete the counted cash.
   if (isWindowOpen('closeShiftModal')) return;
   if (isPreparing) {
-    showWindow('shiftPrepOverlay');
+    setWindowOpen('shiftPrepOverlay');
     return;
   }
   if (!currentShift) {
@@ -98,7 +98,7 @@ async function refuseWithParkedReceipts(): Promise<boolean> {
 async function openCloseWizard(): Promise<void> {
   const answer = await askCurrentShift(EMPTY_PROBE_TIMEOUT_MS);
   if (refuseOtherCashiersShift(answer)) return;
-  showShiftOwner();
+  fillShiftOwner();
   resetSalaryField();
   setClosingCash('');
   clearAllBills();
@@ -116,10 +116,10 @@ async function openCloseWizard(): Promise<void> {
       goToShiftStep(1);
     }
   }
-  if (!isPreparationCancelled()) showWindow('closeShiftModal');
+  if (!isPreparationCancelled()) setWindowOpen('closeShiftModal');
 }
 
-function showShiftOwner(): void {
+function fillShiftOwner(): void {
   const user = currentCashier();
   const name = user?.display_name || user?.full_name || user?.username;
   const openedAt = currentShift?.opened_at;
@@ -153,10 +153,10 @@ function _showShiftPrepOverlay(text: string): void {
     );
   }
   setText('shiftPrepText', text);
-  showWindow('shiftPrepOverlay');
+  setWindowOpen('shiftPrepOverlay');
 }
 
 function _hideShiftPrepOverlay(): void {
-  showWindow('shiftPrepOverlay', false);
+  setWindowOpen('shiftPrepOverlay', false);
   dropFocus();
 }

@@ -3,7 +3,7 @@ import { isDesktop } from '../../../lib/context.ts';
 import { findById, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber } from '../../../lib/format.ts';
-import { isWindowOpen, showWindow } from '../../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { closeExtraFunctionsModal } from '../extra-functions.ts';
@@ -24,14 +24,14 @@ window.DesktopBridge?.onOnlineStatusChanged?.(
 export async function openSyncProductsModal(): Promise<void> {
   if (!isDesktop()) return showToast(PROGRAM_ONLY_TEXT, 'error');
   closeExtraFunctionsModal();
-  showWindow('syncProductsModal');
+  setWindowOpen('syncProductsModal');
   startSyncProductsTimer();
   await loadSyncProductsData();
 }
 
 export function closeSyncProductsModal(): void {
   dropFocus();
-  showWindow('syncProductsModal', false);
+  setWindowOpen('syncProductsModal', false);
   stopSyncProductsTimer();
 }
 

@@ -8,7 +8,7 @@ import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatClockTime, formatDateTime } from '../../../lib/format.ts';
 import { smallIcon } from '../../../lib/small-elements.ts';
-import { isWindowOpen, showWindow } from '../../../lib/windows.ts';
+import { isWindowOpen, setWindowOpen } from '../../../lib/windows.ts';
 import { showToast, updateUnsyncedStatus } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { closeExtraFunctionsModal } from '../extra-functions.ts';
@@ -26,13 +26,13 @@ window.DesktopBridge?.onOnlineStatusChanged?.(() => isWindowOpen('syncSalesModal
 export async function openSyncSalesModal(): Promise<void> {
   if (!isDesktop()) return showToast('Функция доступна только в приложении', 'error');
   closeExtraFunctionsModal();
-  showWindow('syncSalesModal');
+  setWindowOpen('syncSalesModal');
   await loadSyncSalesData();
 }
 
 export function closeSyncSalesModal(): void {
   dropFocus();
-  showWindow('syncSalesModal', false);
+  setWindowOpen('syncSalesModal', false);
 }
 
 export async function loadSyncSalesData(): Promise<void> {

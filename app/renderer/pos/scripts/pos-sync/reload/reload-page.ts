@@ -9,7 +9,7 @@ import { dropFocus } from '../../../lib/focus.ts';
 import { refuseToLeavePage } from '../../../lib/leave-page.ts';
 import { parkingWarning } from '../../../lib/parking-loss.ts';
 import { trackEvent } from '../../../lib/track-event.ts';
-import { showWindow } from '../../../lib/windows.ts';
+import { setWindowOpen } from '../../../lib/windows.ts';
 import { setOnlineStatus, showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { parkWholeCart } from '../exit-pos.ts';
@@ -31,7 +31,7 @@ export async function reloadPosInterface(): Promise<void> {
   const isAlive = await _serverAliveForReload();
   isProbing = false;
   setReloadSpinning(false);
-  if (!isAlive) return showServerUnavailable();
+  if (!isAlive) return markOfflineAndWarn();
   // Check again. With a bad connection, the check of the server takes seconds, and meanwhile the cashier may
   // have continued to sell.
   if (refuseToLeavePage()) return;
@@ -49,7 +49,7 @@ export async function _serverAliveForReload(): Promise<boolean> {
   }
 }
 
-function showServerUnavailable(): void {
+function markOfflineAndWarn(): void {
   setOnlineStatus(false);
   updatePosReloadVisibility();
   trackEvent('pos.reload.cancelled_offline', {
@@ -72,13 +72,13 @@ function confirmCartLoss(): boolean {
   const loss = `В корзине ${cart.length} поз. — она будет очищена.`;
   if (!findById('reloadConfirmModal')) return confirm(`Обновить интерфейс? ${loss}`);
   setText('reloadConfirmText', loss + parkingWarning());
-  showWindow('reloadConfirmModal');
+  setWindowOpen('reloadConfirmModal');
   return false;
 }
 
 export function closeReloadConfirm(): void {
   dropFocus();
-  showWindow('reloadConfirmModal', false);
+  setWindowOpen('reloadConfirmModal', false);
 }
 
 export async function holdAndReload(): Promise<void> {

@@ -10,11 +10,11 @@ export function watchPageVersion(): void {
   document.addEventListener('DOMContentLoaded', () => {
     updatePosReloadVisibility();
     host?.onPosVer?.(_posVerOnRelay);
-    setInterval(checkPage, POS_VERSION_CHECK_INTERVAL_MS);
+    setInterval(checkVersionAndMigrateAddress, POS_VERSION_CHECK_INTERVAL_MS);
   });
 }
 
-function checkPage(): void {
+function checkVersionAndMigrateAddress(): void {
   if (!_posVerRelayCovers()) checkPosStaticVersion();
   migrateServerDomain();
   // The page may have missed an event of the host.

@@ -2,7 +2,7 @@
 import { makeElement } from '../../../../lib/elements.ts';
 import { findById } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
-import { isWindowOpen, listOpenWindows, showWindow } from '../../../lib/windows.ts';
+import { isWindowOpen, listOpenWindows, setWindowOpen } from '../../../lib/windows.ts';
 import { defineWindow, isSecondTouch } from '../../pos-keys/index.ts';
 
 export const TILE_PATH = '"Доп. функции" → "Обновление"';
@@ -38,7 +38,7 @@ export function fillUpdateWindow(
   findById('updateModal')?.querySelector('h2, h3, .modal-title')?.replaceChildren(title);
   bodyElement.replaceChildren(...body.filter((part) => part !== false));
   buttonRow.replaceChildren(...buttons);
-  showWindow('updateModal');
+  setWindowOpen('updateModal');
 }
 
 /**
@@ -49,7 +49,7 @@ export const isUpdateWindowOpen = () => isWindowOpen('updateModal');
 
 export function closeUpdateModal(): void {
   dropFocus();
-  showWindow('updateModal', false);
+  setWindowOpen('updateModal', false);
 }
 
 export function _updateUiBusy(): boolean {

@@ -6,9 +6,9 @@ import type { TerminalResult } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
 import { askAboutEarlierAttempt } from '../memory/ask-about-earlier.ts';
 import {
+  handleEarlierSuccess,
   isExpiredPayment,
   offerUnclaimedOperation,
-  reportEarlierSuccess,
   unknownOutcomeText,
 } from '../memory/late-success.ts';
 import {
@@ -56,7 +56,7 @@ export async function _halykBeforeOperation(op: Operation): CheckResult {
       (await waitForPreviousRequest(op, untilCancel)) ??
       (await offerUnclaimedOperation(op)) ??
       (await checkConnection(op, untilCancel)) ??
-      (await readBaseline(op, untilCancel)) ??
+      (await checkLastOperation(op, untilCancel)) ??
       (await offerUnclaimedOperation(op))
     );
   } catch (error) {
@@ -97,7 +97,7 @@ async function checkConnection(op: Operation, untilCancel: UntilCancel): CheckRe
  * Reads the terminal's last operation. It shows how an earlier attempt has ended, and later helps to
  * distinguish the new operation from earlier ones.
  */
-async function readBaseline(op: Operation, untilCancel: UntilCancel): CheckResult {
+async function checkLastOperation(op: Operation, untilCancel: UntilCancel): CheckResult {
   let { d, error } = await untilCancel(_halykCall(op.terminal, 'preResp', undefined, BASELINE_TIMEOUT_MS));
   // Look for a recent attempt whose result is still needed. Older ones must not stop the new operation:
   // otherwise a terminal that never answers this question could take no payment again.
@@ -130,7 +130,7 @@ async function _halykCheckUnresolved(
     const outcome = await untilCancel(findAttemptOutcome(op.terminal, earlier, last));
     const isNew = outcome === 'running' ? !earlier.isOvertaken : !earlier.isTold;
     const mustAsk = outcome !== 'over' && (isNew || mayBeSameCustomer(earlier, op));
-    if (typeof outcome === 'object') await reportEarlierSuccess(op, earlier, outcome);
+    if (typeof outcome === 'object') await handleEarlierSuccess(op, earlier, outcome);
     else if (mustAsk && !earlier.isQuiet && !earlier.hasConsent) blockingAttempts.push(earlier);
     // The attempt stays open, because its receipt may come back. Its baseline is removed, so that no later
     // operation is taken for it.

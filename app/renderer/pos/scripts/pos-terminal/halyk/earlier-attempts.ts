@@ -4,7 +4,7 @@
  */
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
 import { pause } from '../../../../lib/pause.ts';
-import { isOldPayment, type LateSuccess, reportLateSuccess } from '../memory/late-success.ts';
+import { handleLateSuccess, isOldPayment, type LateSuccess } from '../memory/late-success.ts';
 import { closeAttempt, isAttemptOpen } from '../memory/open-attempts.ts';
 import {
   MAX_OPERATION_MS,
@@ -81,7 +81,7 @@ export async function checkHalykAttempt(op: TerminalAttempt & Partial<Operation>
   const last = op.bill ? undefined : (await _halykCall(terminal, 'preResp')).d;
   const outcome = await findAttemptOutcome(terminal, op, last);
   if (outcome === 'over') closeAttempt(op);
-  else if (typeof outcome === 'object') reportLateSuccess(op, outcome);
+  else if (typeof outcome === 'object') handleLateSuccess(op, outcome);
 }
 
 /**

@@ -3,7 +3,7 @@
  * after the cashier has closed the wait window.
  */
 import { showToast } from '../../pos-core/index.ts';
-import { reportLateSuccess } from '../memory/late-success.ts';
+import { handleLateSuccess } from '../memory/late-success.ts';
 import { closeAttempt, saveBeforeSending, saveOpenAttempt } from '../memory/open-attempts.ts';
 import { isRefund, type Operation } from '../operation.ts';
 import { logOperation, trackOperation } from '../telemetry.ts';
@@ -87,7 +87,7 @@ export function _halykLateAnswer(op: HalykOperation, d: HalykAnswer): void {
 
 function handleAnswerAfterEnd(op: Operation, d: HalykAnswer): void {
   const bill = isRefund(op) ? '' : asText(d.billNumber);
-  if (_halykPaid(d)) reportLateSuccess(op, toLateSuccess(d, op));
+  if (_halykPaid(d)) handleLateSuccess(op, toLateSuccess(d, op));
   else if (bill && !op.isAccounted && !op.manualRecord) {
     saveOpenAttempt(Object.assign(op, { bill }));
     checkHalykAttempt(op);

@@ -73,7 +73,7 @@ function probeState(op: HalykOperation, d: HalykAnswer): Exclude<HalykProbe['sta
 
 export async function _halykResolveUnknown(op: HalykOperation, error: string): Promise<TerminalResult> {
   for (;;) {
-    showCheckStatus(op, 'Спрашиваем терминал, чем закончилась операция…');
+    showWaitWithoutCancel(op, 'Спрашиваем терминал, чем закончилась операция…');
     const probe = await _halykProbeLast(op);
     logOperation(op, `PROBE state=${probe.state}`);
     const result = await resolveByProbe(op, probe);
@@ -116,7 +116,7 @@ function recoveredResult(op: HalykOperation, d: HalykAnswer, via: string): Termi
 }
 
 /** The cancel button is off: nothing is left to cancel. Without this window a second payment could start. */
-function showCheckStatus(op: HalykOperation, status: string): void {
+function showWaitWithoutCancel(op: HalykOperation, status: string): void {
   showTerminalWaitModal(op);
   setCancelButton(false);
   updateTerminalStatus(status);
@@ -159,7 +159,7 @@ export async function _halykQrOutcome(op: HalykOperation, d: HalykAnswer): Promi
   saveOpenAttempt(Object.assign(op, { bill }));
   const isCancelled = /cancel/i.test(asText(d.msg));
   for (;;) {
-    showCheckStatus(op, 'Проверяем оплату по QR…');
+    showWaitWithoutCancel(op, 'Проверяем оплату по QR…');
     const { state, paid, isDead, error } = await askQrBill(op.terminal, bill, d);
     if (paid) {
       showToast('Терминал подтвердил: QR оплачен');

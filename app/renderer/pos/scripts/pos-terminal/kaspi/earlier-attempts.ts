@@ -9,10 +9,10 @@ import { showToast } from '../../pos-core/index.ts';
 import { quotedBankName } from '../../pos-payment/index.ts';
 import { askAboutEarlierAttempt } from '../memory/ask-about-earlier.ts';
 import {
+  handleEarlierSuccess,
+  handleLateSuccess,
   isExpiredPayment,
   type LateSuccess,
-  reportEarlierSuccess,
-  reportLateSuccess,
   showOperationMessage,
   unknownOutcomeText,
 } from '../memory/late-success.ts';
@@ -81,7 +81,7 @@ export async function watchKaspiAttempt(op: TerminalAttempt & Partial<Operation>
       showToast(text, 'warning', 15_000, `terminal-${op.terminalId}`);
     }
     if (state.status === 'success' && (op.terminal || (await isUnclaimedByOtherTabs(op)))) {
-      reportLateSuccess(op, toLateSuccess(op, state));
+      handleLateSuccess(op, toLateSuccess(op, state));
     } else if (isFinalState(state)) closeAttempt(op);
   }
 }
@@ -93,7 +93,7 @@ export async function settleEarlierAttempts(op: Operation): Promise<TerminalResu
   for (const earlier of earlierAttempts(op)) {
     setCancelButton(false);
     const state = await askAttemptState(op.terminal, earlier);
-    if (state.status === 'success') await reportEarlierSuccess(op, earlier, toLateSuccess(earlier, state));
+    if (state.status === 'success') await handleEarlierSuccess(op, earlier, toLateSuccess(earlier, state));
     else if (state.status === 'fail') closeAttempt(earlier);
     // After a power cut a free terminal may answer "wait" for ever, so the till believes this answer only for
     // some minutes. A terminal that is really busy refuses the new operation by itself.
@@ -119,7 +119,7 @@ export async function settleEarlierAttempts(op: Operation): Promise<TerminalResu
 }
 
 /** The earlier attempts that the cashier has agreed to repeat. */
-export const repeatedAttempts = (op: Operation) => earlierAttempts(op).filter(({ hasConsent }) => hasConsent);
+export const attemptsToRepeat = (op: Operation) => earlierAttempts(op).filter(({ hasConsent }) => hasConsent);
 
 async function askAboutUnknownAttempt(
   op: Operation,

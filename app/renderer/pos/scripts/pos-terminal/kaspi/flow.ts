@@ -17,7 +17,7 @@ import { logOperation, trackOperationFailure } from '../telemetry.ts';
 import { _isDesktopTerminal } from '../terminals.ts';
 import { type CashierChoice, type DecisionOptions, waitTerminalUserAction } from '../windows/decision.ts';
 import { hideTerminalWaitModal, setCancelButton, updateTerminalStatus } from '../windows/wait.ts';
-import { repeatedAttempts, settleEarlierAttempts, watchKaspiAttempt } from './earlier-attempts.ts';
+import { attemptsToRepeat, settleEarlierAttempts, watchKaspiAttempt } from './earlier-attempts.ts';
 import {
   askProcessState,
   isFinalState,
@@ -65,7 +65,7 @@ async function performKaspiOperation(op: Operation): Promise<TerminalResult> {
   // From now on the cashier would cancel the new one.
   endToasts(`terminal-${op.terminalId}`);
   saveOpenAttempt(op);
-  for (const earlier of repeatedAttempts(op)) if (!earlier.number) closeAttempt(earlier);
+  for (const earlier of attemptsToRepeat(op)) if (!earlier.number) closeAttempt(earlier);
 
   const state = await pollTerminalStatus(op);
   op.stage = 'after';
@@ -109,7 +109,7 @@ function handleStartFailure(op: Operation, answer: KaspiAnswer): Promise<Termina
   logOperation(op, 'NOT_STARTED', error ?? JSON.stringify(answer).slice(0, 200));
   trackOperationFailure(op, error ? 'start' : 'no_process_id', { error: error || text });
   const isBusy = isCertain && Number(answer.statusCode) === BUSY_CODE;
-  const running = isBusy ? repeatedAttempts(op).find((earlier) => mayBeSameCustomer(earlier, op)) : undefined;
+  const running = isBusy ? attemptsToRepeat(op).find((earlier) => mayBeSameCustomer(earlier, op)) : undefined;
   return askAboutUnclearOutcome(op, { error: text }, running);
 }
 
@@ -125,7 +125,7 @@ async function askAboutUnclearOutcome(
     : waitTerminalUserAction(op, decision));
   // The terminal may have refused to start because an earlier operation is still running. So the cashier's
   // choice counts for the earlier ones, too.
-  if (!op.number) for (const earlier of repeatedAttempts(op)) earlier.hasConsent = choice.retry;
+  if (!op.number) for (const earlier of attemptsToRepeat(op)) earlier.hasConsent = choice.retry;
   return choice;
 }
 

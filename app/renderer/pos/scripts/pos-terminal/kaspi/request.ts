@@ -3,7 +3,7 @@ import type { KaspiAnswer, TerminalRecord, TerminalResult } from '../../../../..
 import { isTimedOut } from '../../../lib/server.ts';
 import { posClientToken } from '../../pos-core/index.ts';
 import { isRefund, type TerminalAttempt } from '../operation.ts';
-import { askServerAboutTerminals, serverFailureText } from '../server-requests.ts';
+import { callTerminalsApi, serverFailureText } from '../server-requests.ts';
 import { _isDesktopTerminal } from '../terminals.ts';
 import { _TERMINAL_TIMEOUTS, type KaspiParams } from './direct.ts';
 import { _terminalDirectWithToken } from './tokens.ts';
@@ -20,17 +20,14 @@ export async function requestKaspi(
   if (_isDesktopTerminal()) return _terminalDirectWithToken(terminal, path, params);
   const timeoutMs = _TERMINAL_TIMEOUTS.get(path);
   const reply = await (timeoutMs
-    ? askServerAboutTerminals<KaspiAnswer>(`/${terminal.id}/${step}`, {
+    ? callTerminalsApi<KaspiAnswer>(`/${terminal.id}/${step}`, {
         // The browser may send this twice by itself. Without a token the customer could be charged twice.
         body: { ...params, client_token: posClientToken() },
         timeoutMs,
       })
-    : askServerAboutTerminals<KaspiAnswer>(
-        `/${terminal.id}/${step}/${encodeURIComponent(params.processId!)}`,
-        {
-          method: step === 'status' ? 'GET' : 'POST',
-        },
-      ));
+    : callTerminalsApi<KaspiAnswer>(`/${terminal.id}/${step}/${encodeURIComponent(params.processId!)}`, {
+        method: step === 'status' ? 'GET' : 'POST',
+      }));
   if (!reply.failure) return reply.answer;
   return { error: isTimedOut(reply) ? 'Terminal request timeout' : serverFailureText(reply) };
 }

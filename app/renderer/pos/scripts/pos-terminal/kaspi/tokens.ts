@@ -3,7 +3,7 @@
  * token invalid, for every till that uses the terminal.
  */
 import type { KaspiAnswer, TerminalRecord } from '../../../../../records/terminal.ts';
-import { _saveTerminalRegistration, askServerAboutTerminals } from '../server-requests.ts';
+import { _saveTerminalRegistration, callTerminalsApi } from '../server-requests.ts';
 import { _trackTerminal } from '../telemetry.ts';
 import { _terminalById } from '../terminals.ts';
 import { _terminalDirect, type KaspiParams } from './direct.ts';
@@ -100,7 +100,7 @@ export function registrationOf(name: string, { accessToken, refreshToken, expira
 
 /** Another till may have renewed the token first and saved it on the server. */
 async function _reloadTerminalFromServer(terminal: TerminalRecord): Promise<boolean> {
-  const { ok, answer } = await askServerAboutTerminals<{ terminals: TerminalRecord[] }>();
+  const { ok, answer } = await callTerminalsApi<{ terminals: TerminalRecord[] }>();
   const serverRecord = ok ? answer.terminals?.find(({ id }) => id === terminal.id) : undefined;
   if (!serverRecord?.access_token || serverRecord.access_token === terminal.access_token) return false;
   _applyTerminalTokens(terminal, {

@@ -4,7 +4,7 @@ import { formatTenge } from '../../../lib/amounts.ts';
 import { isRefund, mayBeSameCustomer, type Operation, type TerminalAttempt } from '../operation.ts';
 import { shareManualRecord } from '../run-operation.ts';
 import { type DecisionOptions, waitTerminalUserAction } from '../windows/decision.ts';
-import { reportEarlierSuccess, unknownOutcomeText } from './late-success.ts';
+import { handleEarlierSuccess, unknownOutcomeText } from './late-success.ts';
 
 export async function askAboutEarlierAttempt(
   op: Operation,
@@ -32,7 +32,7 @@ export async function askAboutEarlierAttempt(
  */
 async function acceptConfirmedAttempt(op: Operation, earlier: TerminalAttempt): Promise<TerminalResult> {
   if (earlier.amount !== op.amount) {
-    await reportEarlierSuccess(op, earlier, { result: { skipTerminal: true }, text: '' });
+    await handleEarlierSuccess(op, earlier, { result: { skipTerminal: true }, text: '' });
     return { cancelled: true };
   }
   shareManualRecord(op, earlier);

@@ -109,7 +109,7 @@ const mayStillBeRecorded = (attempt: TerminalAttempt) =>
  * Several functions may learn of the same success. Returns true only for the first one, and false for all of
  * them if a record by hand covers the success.
  */
-function closeFoundAttempt(attempt: TerminalAttempt): boolean {
+function closeSucceededAttempt(attempt: TerminalAttempt): boolean {
   closeAttempt(attempt);
   // Remove the notice that asks to cancel on the terminal: nothing is left to cancel there.
   endToasts(`terminal-${attempt.terminalId}`);
@@ -145,21 +145,21 @@ const isOfferedNext = (earlier: TerminalAttempt, op: Operation) =>
  * Stops the new operation if the earlier success may be money of the same customer. The cashier must know
  * about it before starting again.
  */
-function cancelForSameCustomer(op: Operation, earlier: TerminalAttempt): void {
+function cancelIfSameCustomer(op: Operation, earlier: TerminalAttempt): void {
   if (mayBeSameCustomer(earlier, op) || (!isRefund(op) && mayBePaidByNextCustomer(earlier)))
     op.cancelRequested = true;
 }
 
 /** For a success that the till learns of in the background, whatever the cashier is doing. */
-export function reportLateSuccess(
+export function handleLateSuccess(
   attempt: TerminalAttempt & Pick<Operation, 'finished'>,
   found: LateSuccess,
 ): void {
-  if (!closeFoundAttempt(attempt)) return;
+  if (!closeSucceededAttempt(attempt)) return;
   const { amount } = attempt;
   const sum = formatTenge(amount);
   const op = terminalContext.operation;
-  if (op?.stage === 'echo' && !isOfferedNext(attempt, op)) cancelForSameCustomer(op, attempt);
+  if (op?.stage === 'echo' && !isOfferedNext(attempt, op)) cancelIfSameCustomer(op, attempt);
   if (!mayStillBeRecorded(attempt)) {
     // Don't remember it as unclaimed, because this money must never pay for another customer's receipt.
     trackOperation(attempt, 'late_success', { amount, choice: 'other_cart' });
@@ -187,12 +187,12 @@ export function reportLateSuccess(
 }
 
 /** For a success that the next operation on that terminal learns of before it sends anything. */
-export async function reportEarlierSuccess(
+export async function handleEarlierSuccess(
   op: Operation,
   earlier: TerminalAttempt,
   found: LateSuccess,
 ): Promise<void> {
-  if (!closeFoundAttempt(earlier)) return;
+  if (!closeSucceededAttempt(earlier)) return;
   logOperation(earlier, 'UNRESOLVED_FOUND', earlier.amount);
   trackOperation(earlier, 'late_success', { amount: earlier.amount, choice: 'found_on_next' });
   const isClaimable = mayStillBeRecorded(earlier) && !isExpiredPayment(earlier);
@@ -202,7 +202,7 @@ export async function reportEarlierSuccess(
   else if (mayBeSameCustomer(earlier, op))
     addOrphanCharge({ amount: earlier.amount, accountId: attemptAccountId(earlier) });
   if (isOfferedNext(earlier, op)) return;
-  cancelForSameCustomer(op, earlier);
+  cancelIfSameCustomer(op, earlier);
   const what = `${formatTenge(earlier.amount)}${inBrackets(found.text)}`;
   let message = unusablePaymentText(earlier, found.text);
   if (isRefund(earlier)) {

@@ -12,7 +12,7 @@ import { _halykNetErrorText } from '../halyk/texts.ts';
 import { _TERMINAL_TIMEOUTS, _terminalDirect } from '../kaspi/direct.ts';
 import { _terminalDirectError, _webProxyErrorText } from '../kaspi/texts.ts';
 import { _terminalDirectWithToken, registrationOf } from '../kaspi/tokens.ts';
-import { _saveTerminalRegistration, askServerAboutTerminals, serverFailureText } from '../server-requests.ts';
+import { _saveTerminalRegistration, callTerminalsApi, serverFailureText } from '../server-requests.ts';
 import { _trackTerminal } from '../telemetry.ts';
 import { _isDesktopTerminal, _isHalyk } from '../terminals.ts';
 
@@ -37,7 +37,7 @@ export function replyErrorText(reply: Reply, defaultText: string): string {
 }
 
 export async function toggleTerminalEnabled({ id, is_enabled }: TerminalRecord): Promise<boolean> {
-  const reply = await askServerAboutTerminals(`/${id}`, { method: 'PUT', body: { is_enabled: !is_enabled } });
+  const reply = await callTerminalsApi(`/${id}`, { method: 'PUT', body: { is_enabled: !is_enabled } });
   if (!isSuccessful(reply)) return showFailure(replyErrorText(reply, 'Не удалось изменить'));
   return showSuccess(is_enabled ? 'Терминал отключён — оплата пойдёт как обычная карта' : 'Терминал включён');
 }
@@ -53,11 +53,11 @@ export async function deleteTerminalUI(terminal: TerminalRecord): Promise<boolea
   )
     return false;
   const isDeleted = async () => {
-    const { terminals } = (await askServerAboutTerminals<{ terminals: TerminalRecord[] }>()).answer;
+    const { terminals } = (await callTerminalsApi<{ terminals: TerminalRecord[] }>()).answer;
     return terminals ? !terminals.some(({ id }) => id === terminal.id) : null;
   };
   const reply = await changeIdempotently(isDeleted, () =>
-    askServerAboutTerminals<{ in_use: boolean }>(`/${terminal.id}`, { method: 'DELETE' }),
+    callTerminalsApi<{ in_use: boolean }>(`/${terminal.id}`, { method: 'DELETE' }),
   );
   if (isSuccessful(reply)) return showSuccess('Удалён');
   if (!reply.answer.in_use) return showFailure(replyErrorText(reply, 'Ошибка'));
@@ -70,7 +70,7 @@ export async function testTerminalConnection(terminal: TerminalRecord): Promise<
   const showDeviceInfo = ({ terminalId, serialNum }: KaspiAnswer) =>
     showSuccess(`Связь есть. Терминал ${terminalId} (S/N ${serialNum || '—'})`);
   if (!_isDesktopTerminal()) {
-    const reply = await askServerAboutTerminals<{ deviceInfo: KaspiAnswer }>(`/${terminal.id}/test`, {
+    const reply = await callTerminalsApi<{ deviceInfo: KaspiAnswer }>(`/${terminal.id}/test`, {
       method: 'POST',
       timeoutMs: _TERMINAL_TIMEOUTS.get('/v2/deviceinfo'),
     });
@@ -139,7 +139,7 @@ async function registerDirectly(terminal: TerminalRecord, name: string): Promise
 }
 
 async function registerThroughServer({ id }: TerminalRecord, name: string): Promise<boolean> {
-  const reply = await askServerAboutTerminals(`/${id}/register`, {
+  const reply = await callTerminalsApi(`/${id}/register`, {
     body: { name },
     timeoutMs: _TERMINAL_TIMEOUTS.get('/v2/register'),
   });

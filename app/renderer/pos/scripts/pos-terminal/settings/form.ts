@@ -4,7 +4,7 @@ import { byId } from '../../../../lib/elements.ts';
 import { setShown } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { posClientToken } from '../../pos-core/index.ts';
-import { askServerAboutTerminals } from '../server-requests.ts';
+import { callTerminalsApi } from '../server-requests.ts';
 import { createButton } from '../windows/parts.ts';
 import { isSuccessful, replyErrorText, showFailure, showSuccess } from './actions.ts';
 
@@ -39,16 +39,16 @@ export function openTerminalForm(edited?: TerminalRecord): void {
   else onNewTerminalTypeChange('kaspi');
   chooseAccount(edited?.account_id);
   aimTerminalKeypad('terminalIp');
-  showForm(true);
+  setFormShown(true);
 }
 
 export function closeTerminalForm(): void {
   if (_vkTargetInputId === 'terminalName') window.closeVirtualKeyboard?.();
   form = null;
-  showForm(false);
+  setFormShown(false);
 }
 
-function showForm(isOpen: boolean): void {
+function setFormShown(isOpen: boolean): void {
   dropFocus();
   setShown('terminalForm', isOpen);
   setShown('terminalFormButtons', isOpen);
@@ -119,13 +119,13 @@ async function saveNewTerminal(savedForm: TerminalForm, fields: TerminalFields):
       ? 'Терминал добавлен. Нажмите «Проверить» — убедиться, что касса его видит'
       : 'Терминал добавлен';
   if (savedForm.mayBeAdded) {
-    const known = await askServerAboutTerminals<{ terminals: TerminalRecord[] }>();
+    const known = await callTerminalsApi<{ terminals: TerminalRecord[] }>();
     if (!known.ok) return showFailure(replyErrorText(known, 'Не удалось сохранить'));
     const isThis = (one: TerminalFields) =>
       Object.entries(fields).every(([name, value]) => one[name as keyof TerminalFields] === value);
     if (known.answer.terminals?.some(isThis)) return showSuccess(addedText);
   }
-  const reply = await askServerAboutTerminals('', {
+  const reply = await callTerminalsApi('', {
     body: { ...fields, terminal_type: savedForm.bank, is_enabled: true, client_token: posClientToken() },
   });
   savedForm.mayBeAdded = reply.failure !== null;
@@ -136,7 +136,7 @@ async function saveNewTerminal(savedForm: TerminalForm, fields: TerminalFields):
 
 /** The terminal stays registered when its address changes, because the token belongs to the device. */
 async function saveTerminalEdit({ id, ip_address }: TerminalRecord, body: TerminalFields): Promise<boolean> {
-  const reply = await askServerAboutTerminals(`/${id}`, { method: 'PUT', body });
+  const reply = await callTerminalsApi(`/${id}`, { method: 'PUT', body });
   if (!isSuccessful(reply)) return showFailure(replyErrorText(reply, 'Не удалось сохранить'));
   return showSuccess(
     body.ip_address === ip_address

@@ -7,7 +7,7 @@ import { byId, makeElement } from '../../../../lib/elements.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { icon } from '../../../lib/small-elements.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
-import { askServerAboutTerminals, serverFailureText } from '../server-requests.ts';
+import { callTerminalsApi, serverFailureText } from '../server-requests.ts';
 import { _isDesktopTerminal, getTerminals, initTerminals } from '../terminals.ts';
 import { createButton, showTerminalWindow } from '../windows/parts.ts';
 import {
@@ -55,7 +55,7 @@ export function closeTerminalSettingsModal(): void {
 
 async function renderTerminalSettings(): Promise<void> {
   const isLatest = startDrawing();
-  const reply = await askServerAboutTerminals<{ terminals: TerminalRecord[] }>();
+  const reply = await callTerminalsApi<{ terminals: TerminalRecord[] }>();
   if (!isLatest()) return;
   const body = byId('terminalSettingsBody');
   if (!reply.ok) {

@@ -1,6 +1,6 @@
 import { dropFocus } from '../../../lib/focus.ts';
 import { makeButton } from '../../../lib/small-elements.ts';
-import { showWindow } from '../../../lib/windows.ts';
+import { setWindowOpen } from '../../../lib/windows.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { ignoreKeyForNextCustomer } from '../../pos-payment/index.ts';
 
@@ -12,7 +12,7 @@ export const OPERATION_WINDOWS = [...ownWindows, 'terminalConfirmModal'];
 
 export function showTerminalWindow(id: string, open = true): void {
   dropFocus();
-  showWindow(id, open);
+  setWindowOpen(id, open);
 }
 
 export function createButton(
