@@ -1,5 +1,5 @@
 import { byId } from './elements.ts';
-import { listenToOverlappingTouches } from './overlapping-touches.ts';
+import { feelBothFingers } from './two-fingers.ts';
 
 export interface NumberKeyHandlers {
   digit(digit: string): void;
@@ -9,7 +9,7 @@ export interface NumberKeyHandlers {
 
 /** Connects the number keys of `number-keys.html` with the page. */
 export function listenToNumberKeys(handlers: NumberKeyHandlers): void {
-  listenToOverlappingTouches();
+  feelBothFingers();
   for (const button of byId('numberKeys').querySelectorAll('button')) {
     button.addEventListener('click', () => {
       // Otherwise the touched key keeps the focus, and Enter or the space bar would press it again.

@@ -2,7 +2,7 @@
  * Handles every key that is pressed on the page: scans, hotkeys and the keys of open windows. The other
  * scripts define their windows here, so this script loads first and imports from none of them.
  */
-import { listenToOverlappingTouches } from '../../../lib/overlapping-touches.ts';
+import { feelBothFingers } from '../../../lib/two-fingers.ts';
 import { watchSearchField } from './search-buffer.ts';
 import { watchTouches } from './touch.ts';
 
@@ -28,5 +28,5 @@ export { isSecondTouch } from './touch.ts';
 export { defineWindow } from './window-registry.ts';
 
 watchTouches();
-listenToOverlappingTouches();
+feelBothFingers();
 watchSearchField();

@@ -17,7 +17,7 @@ interface Touch {
  * with two thumbs would lose all digits. On a busy page the browser's click for a single touch comes late,
  * after the next touches. These wait for it, so that the keys count in the order in which they were touched.
  */
-export function listenToOverlappingTouches(): void {
+export function feelBothFingers(): void {
   let touches: Touch[] = [];
   const clickReadyTouches = () => {
     while (touches[0]?.overlaps) touches.shift()?.key?.click();
