@@ -98,7 +98,7 @@ export function initialHostState(): HostState {
   };
 }
 
-/** Times and limits for the probes and the synchronisation. */
+/** The thresholds are numbers of probes: after so many equal results the till goes online or offline. */
 export const SYNC_SETTINGS = {
   checkIntervalMs: 10_000,
   connectionTimeoutMs: 3_000,

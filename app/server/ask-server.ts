@@ -15,7 +15,7 @@ interface ShopRequest {
   store?: number | false;
 }
 
-/** Sends a request to the server with which this till is paired, with the current settings. */
+/** Sends a request to the shop's server. Address, shop and token come from the settings. */
 export function askServer(
   host: ServerAccess,
   path: string,

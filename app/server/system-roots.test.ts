@@ -66,8 +66,8 @@ test.skipIf(process.platform === 'win32')(
       'root sale',
     ]);
     await expect(post(servers[4], 'PIN')).rejects.toThrow('self-signed certificate');
-    // Node.js must keep its own public roots, because Windows downloads many of them only when its own
-    // programs need them.
+    // The root certificates of Node.js must stay in use, because Windows itself downloads many root
+    // certificates only when one of its own programs needs them.
     expect(tls.getCACertificates('default').length).toBeGreaterThan(tls.rootCertificates.length);
   },
 );

@@ -9,7 +9,7 @@ export interface ArticleModel {
   surcharges?: Record<string, number>;
   /** Combinations of values that do not exist. */
   excludedChoices?: string[][];
-  /** Products of the model that the attributes do not describe, for example a gift edition. */
+  /** Further products of the article that have no attributes, for example a gift edition. */
   others?: { name: string; price: number }[];
 }
 

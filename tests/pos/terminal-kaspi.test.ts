@@ -212,8 +212,8 @@ test('after a declined card the payment can be repeated at once, or made without
   await till.pass(450);
   await till.page.mouse.down();
   await till.page.mouse.up();
-  // "Отмена" leads back to the choice before this question, because the card can be declined again when the
-  // customer pays without the till.
+  // "Отмена" leads back to the choice before this question, because the card can also be declined
+  // when the cashier types the sum on the terminal by hand.
   await till.choose('Отмена');
   await till.choose('Без терминала');
   await till.choose('Да, оплатил');

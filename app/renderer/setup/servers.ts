@@ -1,7 +1,8 @@
 import { PAIR_LEGACY_DOMAIN } from '../../records/servers.ts';
 
 /**
- * The servers that a new till asks for its shop, in this order. They are a setting of the deployment.
+ * The servers that a new till asks for its shop, in this order. Each company that runs its own
+ * servers changes this list.
  * The address in the page's address field is asked before them, so a till can also find another server,
  * such as the practice shop of `npm start`. That field contains what the user has typed, or
  * `server_url` from `config.json`.

@@ -22,7 +22,7 @@ declare global {
     partialLoader?: PartialLoader;
 
     globalSuggestionData: Suggestion | null;
-    /** The supplier's barcode, while a weight barcode stands in its field. */
+    /** The supplier's barcode, while the shop's own weight barcode replaces it in the form. */
     modalOriginalBarcode: string | null;
     modalAdditionalCodes: string[];
   }

@@ -84,8 +84,8 @@ export function createShellPrinting(
       return drawn;
     } catch (error) {
       page.close();
-      // The system may have ended the page while it was idle. A new page draws the
-      // receipt then, so that it is not lost.
+      // The system may have ended the page while it was idle. Then a new page draws
+      // the paper, so that it is not lost.
       if (prints && !signal.aborted) return drawDocument(job, dpi, signal);
       throw error;
     } finally {

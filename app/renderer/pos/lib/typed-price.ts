@@ -1,6 +1,6 @@
 import { continueOrRestartNumber } from './number-origin.ts';
 
-/** The price after a digit, a point or `back`. It has at most one point, and two digits after it. */
+/** Returns the typed price with the next key: a digit, a point or `back`. It has at most two decimals. */
 export function applyPriceKey(field: string, typed: string, key: string): string {
   const text = continueOrRestartNumber(field, typed, key);
   const [, decimals] = text.split('.');

@@ -6,10 +6,10 @@ import { endKeyRun } from './key-run.ts';
 import { dismissWindow, windowRulesOf } from './window-registry.ts';
 
 /**
- * A touch that comes sooner and nearer than this is the second half of a double touch. The system's own count
- * is not used: it joins three touches that are half a second apart, so it would ignore a quick cashier who
- * knows where the next button will be. The distance is needed because a finger never hits exactly the same
- * spot twice.
+ * A touch that comes sooner and nearer than this is the second half of a double touch, and the till ignores it.
+ * The system's own count of touches is not used: it joins touches that are half a second apart, so the till
+ * would ignore a quick cashier who knows where the next button will be. The distance is needed because a
+ * finger never hits exactly the same spot twice.
  */
 const SECOND_TOUCH_MS = 350;
 const SECOND_TOUCH_PX = 24;

@@ -41,8 +41,8 @@ export function clearMixedAmounts(): void {
 
 /** Puts the rest of the total into the field that the cashier did not type. */
 export function _mixedRefill(typed?: string): void {
-  // A banknote that was too small may be enough now, because bonuses can lower the total. So try it again, as
-  // after each digit of the card part.
+  // The typed cash was too little, but bonuses may have lowered the total since. So check again whether the
+  // cash is enough, as after each digit of the card amount.
   const wasShort = _mixedNote !== '' && !_mixedCashManual;
   const side = chooseInputToFill(wasShort ? 'mixedCard' : typed);
   if (side) fillWithRemainder(side);

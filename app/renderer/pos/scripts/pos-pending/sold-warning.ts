@@ -1,4 +1,4 @@
-/** The window "Эта отложка уже продана". Enter does nothing here, because no answer is the usual one. */
+/** The window "Эта отложка уже продана". Enter does nothing here: the cashier must choose an answer. */
 import { askAdminIfRequired } from '../../lib/admin.ts';
 import { formatTenge } from '../../lib/amounts.ts';
 import { findById, setText } from '../../lib/dom.ts';

@@ -57,8 +57,8 @@ async function takeCardAmount(sale: Sale, isWithoutServer: boolean): Promise<boo
     return true;
   }
   const terminal = accountId && amount > 0 ? window.getTerminalForAccount?.(accountId) : null;
-  // Without the server, a sale normally goes to no terminal. But if this customer may already have paid on
-  // it, the answer may have been lost together with the connection. That must be settled first.
+  // Without the server, the till normally uses no terminal. But this customer may already have paid on the
+  // terminal, if the answer was lost together with the connection. That must be settled first.
   if (terminal?.has_token && (!isWithoutServer || window.mayBePaidOnTerminal?.(terminal, amount)))
     return chargeOnTerminal(sale, terminal, amount, isWithoutServer);
   if (stopForUnusedCharge(sale)) return false;

@@ -27,7 +27,7 @@ export function keepTypedScan(code: string, finished: boolean): void {
   // Some scanners are as slow as a hand, but they never pause within a code. So keys that were typed without
   // a pause and make up a valid product code are a scan.
   const isTyped = perKey >= HAND_KEY_MS && !isProductCode(textByKeyPosition);
-  // The notice does not show what was typed. It may be a PIN, for a function that is off during a payment.
+  // The notice does not show what was typed, because it may be a PIN.
   if (isTyped) tellNotNoted('набранное');
   else if (code.length < SHORTEST_CODE) return;
   else if (finished) keepEarlyScan(code);

@@ -45,7 +45,7 @@ let orphanCharges: OrphanCharge[] = [];
 let latestOrphanedCharge: Charge | null = null;
 /**
  * While a sale is being sent, its charge is stored together with it, and needs no note of its own. The next
- * page finds it there, even if that page can't read this one's storage.
+ * page finds the charge with that sale, even if it can't read the storage of this page.
  */
 let isKeptWithSale = false;
 

@@ -47,8 +47,8 @@ export function enteredText(text: string): string {
   const isBehind = textBeforeRun !== '' && text === textBeforeRun + run;
   const entered = isScan && (isBehind || run.endsWith(text)) ? chooseScannedCode(text, run) : text;
   isFastRun = false;
-  // This text may stay in the field during its lookup, and the next code may follow immediately.
-  // `noteSearchKey` expects a pause before the code, so note this search as if it had been long ago.
+  // This text may stay in the field during its lookup, and the next code may follow without a pause. A time
+  // long ago lets `noteSearchKey` accept it as a new code all the same.
   lastSearched = { text, at: Number.NEGATIVE_INFINITY };
   return entered.trim();
 }

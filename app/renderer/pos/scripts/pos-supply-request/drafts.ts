@@ -44,7 +44,7 @@ export async function loadDrafts(): Promise<DraftRow[]> {
   return (await fetchDrafts()) ?? [];
 }
 
-/** If there are no drafts, begins a new request instead. */
+/** Shows the drafts of supply requests. If there are none, a new supply request begins. */
 export function showDraftsOrNewRequest(rows: DraftRow[]): void {
   drafts = rows;
   setText('csrDraftsCount', rows.length);

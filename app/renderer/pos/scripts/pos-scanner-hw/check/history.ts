@@ -18,7 +18,7 @@ const TEST_STATES = {
 export const scanReports: ScanReport[] = [];
 let isTestArmed = false;
 
-/** Changes only the texts. In this window every scan gets a report, even without a test. */
+/** The test only adds texts for the user. In this window every scan gets a report, even without a test. */
 export function setTestState(step: keyof typeof TEST_STATES): void {
   const [buttonText, text, tone] = TEST_STATES[step];
   isTestArmed = step === 'armed';

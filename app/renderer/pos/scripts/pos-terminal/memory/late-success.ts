@@ -137,7 +137,7 @@ async function keepChargeUntilRead(attempt: TerminalAttempt, message: Promise<un
   dropOrphanCharge({ operationId });
 }
 
-/** Whether `offerUnclaimedOperation` will ask about this success next, so that no other message is needed. */
+/** Whether the till will next offer this earlier payment for the sale. Then no other message is needed. */
 const isOfferedNext = (earlier: TerminalAttempt, op: Operation) =>
   isSameSumAndGoods(earlier, op) && !isExpiredPayment(earlier) && !op.declinedUnclaimed;
 
