@@ -383,13 +383,28 @@ test.each([
   for (const key of keys) await (key === 'F12' ? till.press(key) : till.type(key));
   await till.press('Enter');
   expect(await till.toasts()).toEqual([
-    '2000 не принято: похоже на сумму, а оплата ещё не открыта. Если это не сумма, введите ещё раз',
+    '2000 не принято: похоже на сумму, а оплата ещё не открыта. Введите вес',
   ]);
   // After this notice the next number is accepted as a weight, even if it is followed by the same keys.
   await till.type('150');
   for (const key of ['F12', 'Enter']) await till.press(key);
   expect([await cartQuantities(till), await till.openWindows()]).toEqual([[150], []]);
   expect((await till.toasts()).join()).not.toContain('оплата ещё не открыта');
+});
+
+test('a quantity that may be a sum is refused once with its reason, and accepted when it is typed again', async () => {
+  const till = await openTill();
+  await addProduct(till, product(1));
+  await till.run('openQtyModalForItem(null, 0)');
+  await till.press('F12');
+  await till.type('144');
+  await till.press('Enter');
+  expect((await till.toasts()).at(-1)).toBe(
+    '144 не принято: похоже на сумму, а оплата ещё не открыта. Если это количество, введите ещё раз',
+  );
+  await till.type('144');
+  await till.press('Enter');
+  expect([await cartQuantities(till), await till.openWindows()]).toEqual([[144], []]);
 });
 
 test('a notice names a bag that is scanned while another is weighed, and tells to scan it again if its line is gone', async () => {

@@ -137,12 +137,53 @@ test.each<[parking: string, total: number, left: string[]]>([
     await till.until(`!paymentModal.classList.contains('show')`);
     await till.press('Enter');
     expect(till.sent('/api/pos/sale', 'POST')).toBe(0);
+    if (left[0] !== 'waits')
+      expect((await till.said()).at(-1)).toContain('Товары прошлого чека ещё в корзине');
     for (const key of ['F12', 'Enter']) await till.press(key);
     await till.until('cart.length === 0');
     expect(till.shop.db.prepare('SELECT total FROM sales').all()).toEqual([{ total }]);
     await expectEventually(() => receiptStatesAtShop(till)).toEqual(left);
   },
 );
+
+test('a received sum that is typed while the last receipt is being parked is asked for again', async () => {
+  const till = await openTill({ desktop: false });
+  const answers = await holdAnswers(till, PARK_PATH);
+  await addMilk(till, 2);
+  await till.run('void holdCurrentReceipt()');
+  await answers.arrived;
+  await till.run(`addToCart({ id: 2, name: 'Хлеб', price: 390, unit: 'шт.' })`);
+  await till.press('F12');
+  await till.type('1000');
+  await till.press('Enter');
+  answers.release();
+  await till.until(`!paymentModal.classList.contains('show')`);
+  for (const key of ['F12', 'Enter']) await till.press(key);
+  expect((await till.said()).at(-1)).toContain('Наберите сумму заново');
+  await till.type('1000');
+  await till.press('Enter');
+  await till.until('cart.length === 0');
+  expect(await till.text('changeDueAmount')).toBe('610 ₸');
+});
+
+test('the change of a sale stays on the screen when a restored receipt arrives after it', async () => {
+  const till = await openTill({ desktop: false });
+  await parkMilk(till);
+  const answers = await holdAnswers(till, '/api/pos/restore-receipt/*');
+  await till.run(`void ${RESTORE_SCRIPT}`);
+  await answers.arrived;
+  await till.run(`closePendingModal(); addToCart({ id: 2, name: 'Хлеб', price: 390, unit: 'шт.' })`);
+  await till.press('F12');
+  await till.type('1000');
+  await till.press('Enter');
+  await till.until('cart.length === 0');
+  answers.release();
+  await till.until('cart.length === 1');
+  expect([await till.isShown('changeDueAmount'), await till.text('changeDueAmount')]).toEqual([
+    true,
+    '610 ₸',
+  ]);
+});
 
 test.each([true, false])(
   'a receipt that is paid while its parking is unanswered disappears from the list (program: %s)',

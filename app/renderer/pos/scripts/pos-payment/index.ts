@@ -32,6 +32,7 @@ export {
 export { _mixedRefill, calculateMixedRemaining, getMixedSplit } from './mixed.ts';
 export {
   clearPaymentAmount,
+  closeOutdatedPayment,
   closePaymentModal,
   endAmountEntry,
   fillResumedPayment,

@@ -50,6 +50,8 @@ import {
 import { setPayButtonEnabled } from './pay-button.ts';
 
 let isWaitingForScans = false;
+/** The till has closed the window, and the received sum that the cashier had typed is lost. */
+let isReceivedSumLost = false;
 
 /** Opens the window only after the last scans are in the total, because those goods are this customer's. */
 export function openPaymentModal(): void {
@@ -62,7 +64,9 @@ function openPaymentAfterScans(): void {
   // If the cashier has typed the received sum too early, it went into the search and is lost. Because of the
   // origin `taken`, the till asks for the sum again. Otherwise Enter would pay the exact total.
   const mayBeSum = isWaitingForScans ? /^\d+$/ : /^\d{3,7}$/;
-  if (!scans && mayBeSum.test(fieldText('searchInput'))) setNumberOrigin('receivedInput', 'taken');
+  if (isReceivedSumLost || (!scans && mayBeSum.test(fieldText('searchInput'))))
+    setNumberOrigin('receivedInput', 'taken');
+  isReceivedSumLost = false;
   setWaitingForScans(scans !== undefined);
   if (!scans) showPaymentWindow();
   // A scan may have opened another window meanwhile, for example to ask for a weight.
@@ -125,6 +129,14 @@ export function closePaymentModal(): void {
   hidePaymentWindow();
   // Closing the window gives the bonuses back, so the customer must see the higher total again.
   if (wasOpen) showReceiptTotalToCustomer();
+}
+
+/** Closes the window because the cart has changed. Returns false if it was not open, or if a sale is running. */
+export function closeOutdatedPayment(): boolean {
+  if (!isWindowOpen('paymentModal') || isProcessingSale) return false;
+  isReceivedSumLost = typedAmount('received') > 0 && numberOriginOf('receivedInput') !== 'exact';
+  closePaymentModal();
+  return true;
 }
 
 /** Closes the window even during a sale. The amounts and the method stay until it is opened again. */

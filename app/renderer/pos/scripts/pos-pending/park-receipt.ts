@@ -8,6 +8,7 @@ import { showReason } from '../../lib/show-reason.ts';
 import { isWindowOpen } from '../../lib/windows.ts';
 import { forgetLastSale, removeFromCart, renderCart, showReceiptTotalToCustomer } from '../pos-cart/index.ts';
 import { posFlag, setOnlineStatus, showToast } from '../pos-core/index.ts';
+import { closeOutdatedPayment } from '../pos-payment/index.ts';
 import { refuseParkingForCharge, refuseParkingUnansweredSale, saleUnderWay } from '../pos-sale/index.ts';
 import { scansUnderWay } from '../pos-search/index.ts';
 import { _isLocalShiftMode, replaceClosedShift } from '../pos-shifts/index.ts';
@@ -32,6 +33,7 @@ const PARKING_TIMEOUT_MS = 5000;
 /** After this time the button works again, even if there is still no answer. */
 const HOLD_LOCK_MS = 30_000;
 const LONG_NOTICE_MS = 5000;
+const MIXED_CART_MS = 10_000;
 
 let currentParking: ParkingAttempt | 'starting' | null = null;
 let latestParking = Promise.resolve();
@@ -84,9 +86,12 @@ async function startParking(): Promise<void> {
 async function parkWithLock(attempt: ParkingAttempt): Promise<void> {
   const unlock = () => {
     if (currentParking !== attempt) return;
-    // The parking has failed or has no answer, so the open payment window shows the sum of both customers'
-    // goods. Close it, otherwise an impatient Enter would sell them together.
-    if (hasParkedAndNewGoods()) _pendingClosePaymentOnCartChange('Товары прошлого чека ещё в корзине');
+    // The parking has failed or has no answer, so the cart still contains the goods of both customers. If the
+    // payment window stayed open, an impatient Enter would sell them together.
+    if (hasParkedAndNewGoods()) {
+      closeOutdatedPayment();
+      showToast('Товары прошлого чека ещё в корзине — проверьте её перед оплатой', 'warning', MIXED_CART_MS);
+    }
     currentParking = null;
     showParkingBusy(false);
   };

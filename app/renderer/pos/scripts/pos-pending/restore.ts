@@ -1,5 +1,6 @@
 import {
   forgetLastSale,
+  forgetLastSaleIfSeen,
   renderCart,
   scrollCartToSelected,
   showReceiptTotalToCustomer,
@@ -34,6 +35,7 @@ export async function restorePendingReceipt(id: number, isOffline = false, force
 async function restoreEntry(entry: ParkedEntry, force: boolean): Promise<void> {
   if (runningRestore) return;
   if (cart.length > 0) return showToast('Сначала сохрани в отложку текущую корзину', 'warning');
+  forgetLastSale();
   showParkingBusy(true);
   runningRestore = restoreIntoCart(entry, force).finally(() => {
     runningRestore = undefined;
@@ -70,7 +72,8 @@ async function restoreIntoCart(entry: ParkedEntry, force: boolean): Promise<void
 function _pendingApplyRestored({ items, receipt_number, chain_id }: RestoredReceipt): boolean {
   const kept = posFlag('pending_cart_guard') ? cart : [];
   _resetHoldIdentity();
-  forgetLastSale();
+  // The next customer may have paid meanwhile, and still needs the change.
+  forgetLastSaleIfSeen();
   cart = [...kept, ...(items ?? []).map(({ selected, ...line }) => line)];
   selectedIndex = cart.length - 1;
   window._restoredPendingNumber = receipt_number || null;

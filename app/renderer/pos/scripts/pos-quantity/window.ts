@@ -213,9 +213,11 @@ function targetLine(): CartLine | undefined {
 
 function showQuantityFirstNotice(refused?: number): void {
   endToasts('qty-first');
+  const { title, hasDecimals } = quantityKindOf(targetLine()?.unit, 0);
+  const advice = hasDecimals ? title : 'Если это количество, введите ещё раз';
   const text = refused
-    ? `${refused} не принято: похоже на сумму, а оплата ещё не открыта. Если это не сумма, введите ещё раз`
-    : `Оплата ещё не открыта: сначала ${quantityKindOf(targetLine()?.unit, 0).title.toLowerCase()}`;
+    ? `${refused} не принято: похоже на сумму, а оплата ещё не открыта. ${advice}`
+    : `Оплата ещё не открыта: сначала ${title.toLowerCase()}`;
   showToast(text, 'warning', 5000, 'qty-first');
 }
 
