@@ -30,7 +30,7 @@ async function openDatabaseAndDevices({ database, devices, link, state }: Host):
     } else console.log('Timezone не найден в БД, будет загружен при синхронизации');
     await database.cleanupOldSales(SYNC_SETTINGS.salesHistoryDays);
   } catch (error) {
-    // The till starts all the same. Its first page tries to open the database again.
+    // The till starts anyway. Its first page tries to open the database again.
     console.error('Ошибка инициализации БД:', error);
     return;
   }
@@ -42,7 +42,7 @@ async function openDatabaseAndDevices({ database, devices, link, state }: Host):
 /** Closes the devices and the database before the program ends: only once, and in a limited time. */
 export function registerQuitHandlers({ shell, database, devices, addHandlers }: Host): void {
   let isClosing = false;
-  // Somebody has started the till again while it is closing. So start it again afterwards.
+  // If somebody starts the till again while it is closing, it must start again afterwards.
   shell.onSecondCopy(() => {
     if (isClosing) shell.relaunch();
   });

@@ -37,7 +37,10 @@ export interface Automaton {
   connLastProbeKind: ProbeKind;
 }
 
-/** The clock for all times in this file, except `connectionRestoredAt`. Nobody can set it. */
+/**
+ * The clock for all times in this file, except `connectionRestoredAt`. Changing the computer's clock does not
+ * affect it.
+ */
 export function connMonoNow(): number {
   return performance.now();
 }

@@ -76,7 +76,7 @@ export function moneyRecordHandlers(host: Pick<Host, 'database' | 'sync'>): Requ
 
     async 'get-unsynced-sales'() {
       const answer = await listAnswer('sales', () => host.database.getUnsyncedSales());
-      // Count after the sales were read: unreadable records are found only during the reading.
+      // Count the unreadable records only now, because they are found while the sales are read.
       const set_aside = await valueOrDefault(() => host.database.countSetAside(), 0);
       return { ...answer, count: answer.sales.length, ...(set_aside > 0 && { set_aside }) };
     },

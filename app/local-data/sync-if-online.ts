@@ -1,7 +1,7 @@
 import type { Host } from '../host.ts';
 import type { SyncResult } from '../records/result.ts';
 
-/** Downloads a list for a page. Checks whether the server can be reached, and ignores `forceOffline`. */
+/** Downloads a list for a page if the till is online, even if the switch `forceOffline` is on. */
 export async function syncIfOnline(
   host: Pick<Host, 'state'>,
   listName: string,

@@ -32,8 +32,8 @@ export interface PrintRequest {
 export type TestPrintRequest = string | Pick<PrintRequest, 'printerName' | 'paperWidth'>;
 
 /**
- * `success` means that the print queue has accepted the job. If the job is not printed then, the
- * page gets a `QueueProblem` later.
+ * `success` means that the print queue has accepted the job. If the job stays unprinted, the page gets a
+ * `QueueProblem` later.
  */
 export interface PrintResult extends IpcResult {
   /** The requested printer, if this machine has no printer of that name. */

@@ -93,7 +93,7 @@ export function fitLine(given: string | null | undefined, columns: number): stri
   return [...wrapWords(left, columns), right.padStart(columns)];
 }
 
-/** The width of a letter divided by its height. In this font it is 0.6; the rest is reserve. */
+/** The width of a letter divided by its height. The receipt font has 0.6, and 0.62 leaves a small reserve. */
 const LETTER_WIDTH_RATIO = 0.62;
 
 export function readyHtml(lines: readonly unknown[], options: ReadyOptions, tape: Tape): string {

@@ -108,7 +108,7 @@ export interface LocalShift {
   cash_register_id: number | null;
 }
 
-/** A shift as the server sends it with `shift-sales`. */
+/** A shift as the server sends it in its answer to `/api/cashier-app/shift-sales`. */
 export interface ServerShift {
   id: number;
   cashier_id: number | null;

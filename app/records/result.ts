@@ -12,7 +12,7 @@ export type SingleResult<Key extends string, Row> = IpcResult & Record<Key, Row 
 
 /**
  * Whether the answer tells for certain if the server has booked the record. An HTML page, another program's
- * JSON or a server error tells nothing: the record may be booked all the same.
+ * JSON or a server error tells nothing: the record may be booked anyway.
  */
 export function isConclusiveAnswer(status: number, answer: { success?: unknown }): boolean {
   return status < 500 && typeof answer.success === 'boolean';

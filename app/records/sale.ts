@@ -16,7 +16,9 @@ export interface SaleItem {
   [key: string]: unknown;
 }
 
-/** The fields that the till stores of every sale. Other fields are stored and sent unchanged. */
+/**
+ * The fields that every stored sale has. A sale may have other fields, which are stored and sent unchanged.
+ */
 interface StoredSale {
   receipt_number: string;
   items: SaleItem[];

@@ -11,8 +11,8 @@ export const ALLOWED_SERVER_HOSTS: readonly string[] = [
 ];
 
 /**
- * The platform's old domain. It redirects pairing requests, which can't follow a redirect. So a new till does
- * not ask this domain.
+ * The platform's old domain. It answers a pairing request only with a redirect to another domain, so a new
+ * till does not ask it.
  */
 export const PAIR_LEGACY_DOMAIN = 'torvel-shop.example';
 

@@ -70,9 +70,11 @@ export interface TerminalResult {
   processId?: string;
   method?: string;
   chequeInfo?: object;
-  /** The till records no payment and no refund. */
+  /** The payment or refund was given up, so the till does not record it. */
   cancelled?: true;
-  /** The till records nothing, and the cashier will press "ОПЛАТА" again. */
+  /**
+   * The cashier wants to try the payment again, and will press "ОПЛАТА" for that. Nothing is recorded yet.
+   */
   retry?: true;
   /**
    * The cashier has confirmed that the terminal has moved the money. The till has no answer of the terminal,

@@ -3,8 +3,8 @@ import type { Host } from '../host.ts';
 import { errorText } from '../records/result.ts';
 
 /**
- * Handles requests for the local shift. The local database keeps it, so the till knows even after a restart
- * without the server whose shift is open. Only this cashier can then sign in.
+ * Handles requests for the local shift. It is kept in the local database. So after a restart without the
+ * server, the till still knows whose shift is open, and lets only this cashier sign in.
  */
 export function localShiftHandlers(host: Pick<Host, 'state' | 'config' | 'database'>): RequestHandlers {
   async function runOnDatabase<Answer>(request: string, work: () => Promise<Answer>) {

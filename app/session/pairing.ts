@@ -9,7 +9,9 @@ import { updateSignedInCashier } from './signed-in-cashier.ts';
 
 type PairingHost = Pick<Host, 'state' | 'config' | 'http' | 'database' | 'uploads'>;
 
-/** Settings to clear when the till changes to another shop, because no answer of its server replaces them. */
+/**
+ * Settings to clear when the till changes to another shop, because no answer of the new server replaces them.
+ */
 const CLEARED_SHOP_SETTINGS = {
   cash_register_id: null,
   cash_register_name: '',

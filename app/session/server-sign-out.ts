@@ -9,8 +9,9 @@ const TIMEOUT_MS = 10_000;
 const MAX_REQUESTS = 4;
 
 /**
- * Ends sessions on the server after the till has ended them, because the browser still has their cookie.
- * Nobody has to wait for this. What fails now is tried again when the connection is back.
+ * Ends sessions on the server after the till has ended them. Otherwise they would stay valid, and the browser
+ * still has their cookie. Nobody has to wait for this. What fails now is tried again when the connection is
+ * back.
  */
 export function createServerSignOut(state: HostState) {
   /** Session ids, each with the address of the server that created it. */

@@ -106,8 +106,8 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
     restartSilenceTimer();
   });
   tools.on('Network.loadingFailed', sessionId, ({ requestId, canceled, errorText }) => {
-    // A cancelled script is no failure. A cancelled document is one, because the browser also calls it
-    // cancelled if only half of it has arrived.
+    // A cancelled script is no failure. But a cancelled document is a failure, because the browser also calls
+    // a document cancelled if only half of it has arrived.
     if (missingParts.has(requestId) && (!canceled || requestId === loaderId)) failLoad(errorText);
   });
   tools.on('Page.domContentEventFired', sessionId, checkPageSoon);

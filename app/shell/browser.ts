@@ -82,8 +82,8 @@ const WINDOW_SWITCHES = [
   '--overscroll-history-navigation=0',
   '--autoplay-policy=no-user-gesture-required',
   '--password-store=basic',
-  // If the main window is minimised or covered, its page must still count the time,
-  // look for the server and print.
+  // Even if the main window is minimised or covered, the timers of its page must run, and it must look for
+  // the server and print.
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',

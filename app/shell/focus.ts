@@ -44,8 +44,8 @@ export function createFocusHealer({ getWindow, track, sleep = pause, log, now = 
     const window = getLiveWindow();
     if (!window) return { skipped: 'no_window' };
     const focusedBefore = window.isFocused();
-    // Without the focus, the cashier may be working in another program. `keysProven` means that keys
-    // have arrived in the main window.
+    // If the main window has no focus, the cashier may be working in another program, which must keep the
+    // focus. `keysProven` means that keys have arrived in the main window.
     if (!focusedBefore && !keysProven) return { skipped: 'window_not_focused' };
     const pageFocus = await window.pageHasFocus();
     if (pageFocus !== false) return { skipped: pageFocus ? 'already_focused' : 'unknown' };

@@ -35,8 +35,8 @@ const REDIRECTS = [301, 302, 303, 307, 308];
 /** Checks every document of the main window before it is requested and before it is shown. */
 export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: NavigationDeps) {
   /**
-   * The next request that gets a hidden query: the host has started this load, or a redirect has repeated the
-   * query. Null when this request has come.
+   * The query for the next request to `shownUrl`. It is set when the host starts a load, or when a redirect
+   * repeats the query, and becomes null with that request.
    */
   let expectedQuery: HiddenQuery | null = null;
   /** The latest load. Older ones have been replaced, so they can't fail any more. */
@@ -54,8 +54,8 @@ export function watchNavigation({ mainFrame, mayOpen, tryCommand, emit }: Naviga
   }
 
   /**
-   * Only loads from the host have a time limit. If a page reloads itself, the cashier may stop that and go on
-   * selling. A failed load could then open another page in the middle of a sale.
+   * Only loads that the host has started have a time limit. If a page reloads itself, the cashier may stop
+   * that and go on selling. A failed load could then open another page in the middle of a sale.
    */
   function startLoad(id: DocumentLoad['id'], firstUrl: string, fromHost: HiddenQuery | null): void {
     endLoad();

@@ -4,7 +4,7 @@ import type { Command, DevTools, Params } from './devtools.ts';
 import { type PageEvent, pageWatchScript } from './page-watch.ts';
 import type { WindowOptions } from './shell.ts';
 
-/** Marks a page that has the script already, so that no page gets it twice. */
+/** Marks a page in which the till's script already runs, so that the script does not run there twice. */
 const WATCHED_MARK = '__torvelWatched';
 
 interface PageLinkDeps extends Pick<WindowOptions, 'bridgeScript' | 'answer'> {

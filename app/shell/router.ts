@@ -44,7 +44,11 @@ export function createRouter(
     }
   }
 
-  /** Cashiers sign in and out on the till's own pages. The server's pages for that never open here. */
+  /**
+   * Cashiers sign in and out only on the till's own pages. If a page opens an address with "/login" or
+   * "/logout", the list of cashiers is shown instead, and "/logout" signs the cashier out. A POS page is also
+   * replaced by this list if no PIN was checked.
+   */
   function redirectForbiddenNavigation(navigation: Navigation): void {
     console.log('Will navigate to:', navigation.url.split('?')[0]);
     if ((isServerPosPage(navigation.url) || isOfflinePosPage(navigation.url)) && !host.session.maySell()) {

@@ -70,7 +70,7 @@ export interface WindowEvents {
   blur: [];
   restore: [];
   'enter-full-screen': [];
-  /** True if the cashier left full screen by a key that belongs to the browser. */
+  /** True if the till has not asked for this, for example if the cashier has used a key of the browser. */
   'leave-full-screen': [byKey: boolean];
   /** A page tries to open another address. Nothing has been requested yet. */
   navigate: [Navigation];

@@ -7,8 +7,8 @@ type State = Protocol.Browser.WindowState;
 
 const SMALLEST = { width: 800, height: 600 };
 /**
- * The till corrects the size only after this pause. Otherwise it would work against a cashier
- * who is still resizing the window.
+ * The till enlarges a window that is too small only after this pause. Otherwise it would work against a
+ * cashier who is still resizing the window.
  */
 const DRAG_PAUSE_MS = 300;
 

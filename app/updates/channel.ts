@@ -13,8 +13,8 @@ const UPDATE_BASES: readonly string[] = [
 const MANIFEST_TIMEOUT_MS = 10_000;
 /**
  * If the first server has not answered after this time, the others are asked too. So the check takes at most
- * 12 seconds, however many servers are silent. After 15 seconds, the start-up page would ask the cashier
- * about an update that nobody has offered.
+ * 12 seconds, however many servers are silent. After 15 seconds, the start-up page would tell the cashier
+ * that an update did not load, even if there is none.
  */
 const ASK_ALL_AFTER_MS = 2000;
 

@@ -7,8 +7,8 @@ export const KNOWN_BAUDS: readonly number[] = [DEFAULT_BAUD, 115200, 19200, 3840
 
 export interface ScannerChoice {
   /**
-   * `trap`: the scanner types like a keyboard. `serial`: it sends codes through a serial port, and scans from
-   * a keyboard still work.
+   * `trap`: the scanner types like a keyboard. `serial`: it sends codes through a serial port, and a scanner
+   * that types works as well.
    */
   mode: 'trap' | 'serial';
   port: string;

@@ -56,8 +56,8 @@ export const CMD = {
 const encodeUint16 = (n: number) => [n & 0xff, (n >> 8) & 0xff];
 
 /**
- * A printer that does not know this kind of code prints its data as text. So the data must not contain
- * bytes that are printer commands.
+ * A printer that does not know QR codes, or this kind of barcode, prints the data as text. So the data must
+ * not contain bytes that are printer commands.
  */
 function safeCodeData(data: unknown): number[] {
   const text = String(data ?? '');
