@@ -4,8 +4,8 @@ import { jsonDigest } from './reports.ts';
 import type { Settings } from './settings.ts';
 
 /**
- * From these the POS page sees that it is out of date: `version` is about its files, `settings_version` about
- * the shop's settings, `sig` about both.
+ * The POS page compares these values to notice that it is out of date: `version` changes with its files,
+ * `settings_version` with the shop's settings, and `sig` with both.
  */
 export function pageVersions(pages: string, settings: Settings) {
   const { token: _, conn, sync, ofd_reachable, page_release, ...shown } = settings;

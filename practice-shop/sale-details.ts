@@ -47,7 +47,7 @@ export function readSaleDetails(db: DatabaseSync, id: unknown) {
   const bankName = (account: unknown) =>
     (db.prepare('SELECT name FROM bank_accounts WHERE id = ?').get(Number(account) || 0)?.name as string) ??
     null;
-  // In a mixed payment the left part is cash, or a payment to a second bank.
+  // In a mixed payment, the part on the left of the payment window is cash, or a payment to a second bank.
   const leftPart = row.payment_method === 'mixed' ? Math.min(row.total, row.received - row.change_amount) : 0;
   const amountsByMethod: Record<string, [number, number]> = {
     cash: [row.total, 0],

@@ -20,7 +20,7 @@ export interface WorkplaceOptions extends Pick<ShopOptions, 'products' | 'settin
  */
 export const QUICK_LINK = { fail_step_ms: 1000, upload_on_first_ok: true, doubt_probe: true };
 
-/** The parts exist between `open` and `close`. `till`, `page` and `cashier` belong to the latest start. */
+/** Use the fields only after `open`. `till`, `page` and `cashier` belong to the latest start of the till. */
 export class Workplace {
   shop!: Shop;
   counter!: Counter;

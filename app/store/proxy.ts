@@ -81,7 +81,10 @@ export function createDatabase({ userDataPath, config, log = console }: Database
     return started;
   }
 
-  /** The next call starts a new worker thread, which opens the database again. */
+  /**
+   * After a crash, the next call starts a new worker thread, which opens the database again. After too many
+   * crashes in a row, the database switches to direct mode instead.
+   */
   function handleCrash(code: number, startedAt: number): void {
     log.error(`[db-worker] поток завершился (code=${code})`);
     crashes = Date.now() - startedAt > CRASH_WINDOW_MS ? 1 : crashes + 1;

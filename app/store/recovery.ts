@@ -65,11 +65,11 @@ function recoverFile(file: string, damage: string): void {
     for (const table of MONEY_TABLES) leaveRowIdGap(target, table);
     // A part of the catalogue may be lost. Without these marks, the till downloads all of it again.
     for (const mark of CATALOGUE_MARKS) target.prepare('DELETE FROM settings WHERE key = ?').run(mark);
-    // The name of the catalogue table in use may be lost. If `products_b` has rows, it is taken.
+    // The name of the catalogue table in use may be lost. If `products_b` has rows, the till uses this table.
     target.exec(
       `INSERT OR IGNORE INTO settings (key, value) SELECT 'catalogue', '"products_b"' FROM products_b LIMIT 1`,
     );
-    // The same for the two lists of members: if `member_b` has records, it is taken.
+    // The same for the two lists of members: if `member_b` has records, the till uses this list.
     target.exec(
       `INSERT OR IGNORE INTO settings (key, value) SELECT 'members', '"member_b"' FROM lists WHERE kind = 'member_b' LIMIT 1`,
     );

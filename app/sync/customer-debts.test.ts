@@ -196,7 +196,8 @@ test('a sale on debt without an answer does not hide how the debt changes at oth
   await saveOfflineSale();
   for (const [listed, known] of [
     [1000, 10_000],
-    // The customer buys on debt at another till, and later repays everything there.
+    // The customer buys on debt at another till, and later repays everything there. Then only the sale
+    // without an answer is still a debt.
     [15_000, 15_000],
     [0, 9000],
   ] as const) {
@@ -206,7 +207,7 @@ test('a sale on debt without an answer does not hide how the debt changes at oth
   }
 });
 
-/** After a restart, the till has downloaded the shift's sales, and this sale is among them. */
+/** After a restart, the till has downloaded this sale with the shift's sales before the page saves it. */
 async function saveSaleAfterRestart(): Promise<void> {
   await till.database.syncShiftSales([sale]);
   for (const step of [saveOnlineSale, saveOnlineSale]) await step();

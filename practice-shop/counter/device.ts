@@ -4,8 +4,8 @@ import type { Answer } from '../http.ts';
 /** A practice device. The till notices no difference, because it speaks the protocol of a real device. */
 export interface Device {
   /**
-   * The device's place on the page: `hands` is for the cashier; `display` and `tape` are what the
-   * customer sees.
+   * The device's place on the page: `display` is for the customer display, `tape` for the printer, and
+   * `hands` for all other devices.
    */
   place: 'hands' | 'display' | 'tape';
   /**

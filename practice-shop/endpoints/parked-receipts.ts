@@ -9,8 +9,8 @@ import { requireShift } from './shifts.ts';
 const MAX_PARKED = 10;
 
 /**
- * Finds a later sale with the same chain id. If there is one, the goods of this receipt were probably sold
- * already, although the receipt is still parked.
+ * A receipt keeps its chain id when it is restored, parked again or sold. So if there is a later sale with
+ * the same chain id, the goods were probably sold already, although the receipt is still parked.
  */
 function findLaterSale({ db, settings }: CashierCall, parked: ParkedReceipt): object | null {
   const sale = db

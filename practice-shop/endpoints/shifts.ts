@@ -10,7 +10,7 @@ import { shopTime } from '../shop-time.ts';
 
 const RECENT_CLOSE_MS = 3 * 3600_000;
 
-/** The cashier's open shift. A shift that is open on another register is refused. */
+/** The cashier's open shift. Refuses the request if this shift is open on another register. */
 function shiftAtThisRegister({ db, session }: CashierCall): Shift | null {
   const shift = findOpenShift(db, { cashier: session.cashier_id });
   if (shift && session.register_id && shift.register_id !== session.register_id) {

@@ -24,7 +24,7 @@ function listDrafts({ db, session }: CashierCall): object {
   };
 }
 
-/** The cashier's own supply request. It is refused if the administrator already works on it. */
+/** The cashier's own supply request. Refuses the call if the administrator already works on this request. */
 function findOwnDraft({ db, session, params }: CashierCall) {
   const draft = db
     .prepare('SELECT * FROM supply_requests WHERE id = ? AND cashier_id = ?')

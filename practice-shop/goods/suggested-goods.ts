@@ -1,6 +1,6 @@
 import { ean13 } from './codes.ts';
 
-/** Goods that the platform knows, but this shop does not sell yet. The new-product window suggests them. */
+/** Goods that this shop does not sell yet. For their barcodes, the new-product window suggests a name. */
 export const suggestedGoods = [
   { name: 'Ряженка «Жайлау» 4%, 0,5 л', unit: 'шт', category: 'Молочные продукты' },
   { name: 'Курага отборная', unit: 'кг', category: 'Овощи и фрукты' },

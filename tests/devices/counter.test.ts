@@ -38,7 +38,7 @@ describe.runIf(hasCables)('devices on cables', () => {
     await expectDisplay('0.00');
   });
 
-  test('wrong bytes and half a code add nothing to the receipt, but two codes at once add both products', async () => {
+  test('wrong bytes and half a code add nothing to the receipt, but two codes in one message add both products', async () => {
     workplace.counter.scanner.send(Uint8Array.of(0xf8, 0x80, 0, 0xfe, 0xe6, 0x9e, 0x0d));
     workplace.counter.scanner.send(MILK_BARCODE.slice(0, 8));
     await waitForText(/не найден/);

@@ -30,8 +30,8 @@ test('a code of six digits pairs the till, also after a wrong code and if the br
   await page.keyboard.type(code === '000000' ? '000001' : '000000');
   await page.getByText('Неверный код подключения').waitFor();
 
-  // The browser sends the right code over the same connection as the wrong code. When this connection breaks,
-  // the browser repeats the request by itself.
+  // The answer to the right code gets lost, because the connection breaks. The browser has already used this
+  // connection for the wrong code, so it repeats the request by itself, and the server gets the code twice.
   shop.misbehave({ path: '/api/cashier-app/pair', fault: 'lost-answer', times: 1 });
   await page.getByRole('button', { name: code[0], exact: true }).tap();
   // The numeric keypad without Num Lock, as it is after a restart.
@@ -144,7 +144,7 @@ test('the stored token is sent only to the server that issued it', async () => {
   await page.getByRole('button', { name: 'Назад' }).waitFor();
   const [server, token] = [page.locator('#serverUrl'), page.locator('#token')];
   // The field contains the stored token. With one more character, it still does not count as a newly typed
-  // token.
+  // token, so the page must not send it to another server.
   await token.press('End');
   await token.press('1');
   for (const address of ['https://other.test', 'http://own.test']) {

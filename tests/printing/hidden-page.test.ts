@@ -55,7 +55,7 @@ test('if the till’s browser is too old for hidden pages, a second browser draw
   expect([picture.width, Math.round(picture.height / 8), isBlack(picture, 1, 1)]).toEqual([464, 10, true]);
 });
 
-test('if the hidden page crashes, printing fails at once instead of waiting', async () => {
+test('if the hidden page crashes, printing fails immediately instead of waiting', async () => {
   const { tools, toolCalls } = recordToolCalls();
   const page = await createHiddenPageOpener(() => tools, startSecondBrowser)();
   await page.draw(html, 58, TAPE_DPI);

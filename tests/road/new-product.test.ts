@@ -15,7 +15,7 @@ afterAll(() => browser?.close());
 
 const expectSoon = <Value>(read: () => Value) => expect.poll(read, { timeout: 45_000 });
 
-test('a product made in the back office can be sold at once, and offline after a sync', {
+test('a product made in the back office can be sold immediately, and offline after a sync', {
   timeout: 180_000,
 }, async () => {
   await workplace.cashier.pair(workplace.shop);

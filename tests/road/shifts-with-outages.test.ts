@@ -202,7 +202,7 @@ test('debts stay correct after sales on debt, repayments and corrections, online
     .poll(() => workplace.page.evaluate('DesktopBridge.getOnlineStatus()'), { timeout: 60_000 })
     .toMatchObject({ online: false });
 
-  // As soon as the connection is back, the till uploads its money records, also after a short outage.
+  // When the connection is back, the till uploads its money records, also after a short outage.
   await workplace.shop.plugIn();
   await vi.waitFor(() => expect(shopDebts()).toEqual(expectedDebts), { timeout: 60_000, interval: 500 });
   await workplace.page.locator('#statusDot:not(.offline)').waitFor();

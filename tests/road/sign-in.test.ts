@@ -30,7 +30,7 @@ test('a new till pairs with a code of six digits, downloads the shop’s data an
     .prepare(`INSERT INTO terminals (name, ip_address, port, account_id, is_enabled, terminal_type,
       access_token, refresh_token) VALUES ('Kaspi', '127.0.0.1', 8080, 1, 1, 'kaspi', ?, ?)`)
     .run(...Object.values(terminal));
-  // A file that an earlier version of the till has left.
+  // An earlier version of the till has left a terminal's access token in this cache. The till must delete it.
   const oldCache = join(workplace.machine.userDataPath, 'browser', 'Default', 'Cache');
   mkdirSync(oldCache, { recursive: true });
   writeFileSync(join(oldCache, 'answer'), terminal.access_token);

@@ -105,7 +105,7 @@ test('a restart keeps what the page has stored, and removes the pages of another
   await page.close();
 });
 
-test('a browser that ends at once is tried twice, then the till reports it in one line', async () => {
+test('a browser that ends immediately is tried twice, then the till reports it in one line', async () => {
   const env = {
     ...process.env,
     TORVEL_USERDATA: join(workplace.machine.userDataPath, 'other'),

@@ -70,7 +70,7 @@ test('a scanned barcode brings a suggestion, weighed goods get their own barcode
     },
   ]);
 
-  // The next window starts with empty fields.
+  // The next window does not keep the additional code of the last product.
   await openNewProduct();
   await productField('unit').selectOption('кг');
   await expectSoon(enteredCodes).toEqual(['2760002', '2', '']);

@@ -99,7 +99,7 @@ test('only one dropdown is open at a time, and it closes on a click outside or E
   }
 });
 
-test('notices show plain text, at most five at once, never overlap, and disappear in time', async () => {
+test('notices show plain text, at most five at the same time, never overlap, and disappear in time', async () => {
   await site.openTestPage();
   const shownNotices = () =>
     site.run(

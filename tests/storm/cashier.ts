@@ -34,7 +34,10 @@ export interface CashierLedger {
   doubts: number;
 }
 
-/** A cashier who sells, refunds and takes repayments all the time. `ledger` has what the till answered. */
+/**
+ * A cashier who sells, refunds and takes repayments all the time. `ledger` has all these records, and whether
+ * the till has answered that they are saved.
+ */
 export function createCashier(till: Child, shopData: string) {
   const ledger: CashierLedger = {
     goods: readProducts(shopData),

@@ -208,7 +208,7 @@ test('outside a save batch, every answer comes only after the data are on the di
   expect(db.hasUnflushedCommits).toBe(false);
 });
 
-test('money records reach the disk at once, also while a sync has a save batch open', () => {
+test('money records reach the disk immediately, also while a sync has a save batch open', () => {
   const db = testStore();
   operations.beginSaveBatch(db);
   const payment = {

@@ -71,7 +71,7 @@ async function replaceCatalogue(
 ): Promise<{ count: number; unusable: number }> {
   const oldTable = db.catalogueTable;
   const newTable = oldTable === 'products_a' ? 'products_b' : 'products_a';
-  // The new table is not used before the last transaction. So only that one has to reach the disk.
+  // The new table is not used before the last transaction. So only this transaction has to reach the disk.
   const runWithoutFlush = (sql: string) => inTransaction(db, () => runSql(db, sql), false);
   let count = 0;
   let unusable = 0;

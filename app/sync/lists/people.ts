@@ -68,8 +68,8 @@ export function createPeopleSync(host: ListsHost) {
     const enabled = data.enabled !== false;
     const members = enabled && Array.isArray(data.members) ? data.members : [];
     try {
-      // Store the members before the rules, because the caller has just checked that the balances are not
-      // outdated.
+      // Store the members before the rules. The caller has just checked that the balances have not changed
+      // since the request, but they could change while the rules are being stored.
       const result = await host.database.syncLoyaltyMembers(members);
       return { ...reportUnusableRows(host, 'members', result), enabled };
     } finally {

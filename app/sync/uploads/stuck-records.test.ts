@@ -66,7 +66,7 @@ test.each([
     /^HTTP 500: KeyError x{181}$/,
   ],
 ])(
-  '%s stops one sale of forty: the others are sent at once, and the shift can close without this one',
+  '%s stops one sale of forty: the others are sent immediately, and the shift can close without this one',
   async (_, no, reason) => {
     await saveSales(1, 40);
     till.answers['sync-sales'] = failOnRecords(['OP-7'], no);
@@ -134,8 +134,8 @@ test('after one sale has been stuck for hours, the shift still waits for later s
   till.answers['sync-sales'] = page(500, '');
   await runUploads(35 * UPLOADS_PER_MINUTE);
   expect(await unsentCounts()).toMatchObject({ sales: 0 });
-  // The stuck sale fails for hours. This does not count as trouble of the server, so later sales have their
-  // own half hour.
+  // The stuck sale fails for hours. This does not count as trouble of the server, so the shift waits half an
+  // hour for later sales, too.
   await runUploads(4 * 60 * UPLOADS_PER_MINUTE);
   await saveSales(2, 5);
   await runUploads(10 * UPLOADS_PER_MINUTE);

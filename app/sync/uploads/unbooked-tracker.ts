@@ -79,8 +79,8 @@ export function createUnbookedTracker<Row extends UploadedRecord & UploadNotes>(
         ({ row, countsAsError, refused }) => countsAsError || !row.reject_reason || refused !== row.refused,
       );
     try {
-      // Write the notes in portions. Thousands at once would block the database, and the cashier could not
-      // sell.
+      // Write the notes in portions. Thousands in one step would block the database, and the cashier could
+      // not sell.
       for (let at = 0; at < answers.length; at += RECORDS_PER_WRITE)
         await ensureStored(host.database.markNotTaken(queue, answers.slice(at, at + RECORDS_PER_WRITE)));
     } catch (error) {

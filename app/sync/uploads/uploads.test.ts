@@ -119,7 +119,7 @@ describe('sales', () => {
     expect(till.events()).toMatchObject([{ stage: 'unreadable_records', sales: [1] }]);
   });
 
-  test('a sale that got an error but was not refused can be sent again at once', async () => {
+  test('a sale that got an error but was not refused can be sent again immediately', async () => {
     const [only] = await saveSales(1);
     till.answers['sync-sales'] = { success: true, errors: [{ local_id: only, error: 'занято' }] };
     await till.uploads.syncOfflineSales();

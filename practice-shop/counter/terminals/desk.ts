@@ -4,7 +4,7 @@
  */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 
-/** What the customer does at the terminal. After "pin" and "scan" the terminal still waits. */
+/** What the customer does at the terminal. "pin" and "scan" are only first steps: the operation continues. */
 export type CustomerAct =
   | 'card'
   | 'qr'

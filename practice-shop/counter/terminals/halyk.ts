@@ -59,7 +59,7 @@ export async function createHalyk() {
     wrapsInData: false,
     /**
      * The answer to a question about the last operation while another operation is running: with
-     * `tellsOfRunning` the running operation, with `saysBusy` only "Busy", otherwise the operation before.
+     * `tellsOfRunning` the running operation, with `saysBusy` only "Busy", otherwise the previous operation.
      */
     tellsOfRunning: false,
     saysBusy: false,

@@ -189,7 +189,8 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
           await troubles.advanceClock(0);
         } else if (!troubles.haveEnded() && randomlyTrue(0.012)) await reconnectShopAndReload();
         else await troubles.advanceClock(STEP_MS);
-        // After such a warning, wait two seconds: until then the till takes another press for a double tap.
+        // After a message that asks to give money back, wait two seconds: until then the till takes another
+        // press for a double tap.
         if (ASKS_TO_GIVE_BACK.test(messages.at(-1) ?? '') && !(await till.run('isProcessingSale')))
           await troubles.advanceClock(2000);
       }
