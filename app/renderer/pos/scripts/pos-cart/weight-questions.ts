@@ -14,13 +14,16 @@ import { showReceiptTotalToCustomer } from './sums.ts';
 let linesToWeigh: CartLine[] = [];
 const QUESTION_DELAY_MS = 100;
 
-/** For windows that add several goods at once. They call `askWaitingWeights` when they close. */
+/** For windows in which the cashier adds several goods. They call `askWaitingWeights` when they close. */
 export function queueWeightQuestion(line: CartLine, isExisting: boolean): void {
   linesToWeigh.push(line);
   if (!isExisting) line.unweighed = true;
 }
 
-/** A window that has delayed these questions calls this when it closes. The payment waits for them. */
+/**
+ * A window that has delayed questions about weights calls this when it closes. The payment window does not
+ * open before the first question.
+ */
 export function askWaitingWeights(): void {
   if (linesToWeigh.length > 0) window.awaitBeforePayment?.(pause(QUESTION_DELAY_MS).then(onQtyModalClosed));
 }

@@ -1,4 +1,7 @@
-/** The hotkeys of the sale screen. */
+/**
+ * Hotkeys such as F12 for the payment, and the keys that change, select or delete a line of the receipt while
+ * no window is open.
+ */
 import { findById } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
 import { consumeEvent } from '../../lib/keys.ts';

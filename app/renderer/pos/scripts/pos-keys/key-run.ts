@@ -13,7 +13,7 @@ export const KEY_PAUSE_MS = 300;
 const FAST_KEY_MS = 50;
 /** No code is as long as this. The limit prevents a stuck key from filling the memory. */
 const MAX_KEYS = 4096;
-/** The last digit of a PIN confirms it. Within this time the cashier may still press Enter. */
+/** The last digit already confirms a PIN. If Enter still follows within this time, it is ignored. */
 const LATE_ENTER_MS = 1500;
 
 export interface KeyRun {

@@ -1,4 +1,4 @@
-/** Every window says here what it does with keys. No other file lists these rules. */
+/** Keeps the rules for keys and scans that the windows have defined with `defineWindow`. */
 import type { ScanTarget, WindowRules } from '../../lib/window-rules.ts';
 import { listOpenWindows, setWindowOpen } from '../../lib/windows.ts';
 

@@ -39,7 +39,7 @@ export function clearMixedAmounts(): void {
   _mixedNote = '';
 }
 
-/** Puts the rest of the total into the field that the cashier did not type. */
+/** Puts the rest of the total into the field in which the cashier has typed nothing. */
 export function _mixedRefill(typed?: string): void {
   // The typed cash was too little, but bonuses may have lowered the total since. So check again whether the
   // cash is enough, as after each digit of the card amount.
@@ -90,7 +90,8 @@ export function setExactMixedAmount(): void {
     _mixedExact = 'mixedCard';
     _mixedCardManual = true;
   }
-  // The amount in the chosen field is complete now, even if it is the same. The next digit begins a new one.
+  // The amount in the chosen field is complete now, even if it has not changed. The next digit begins a new
+  // amount.
   setNumberOrigin(`${currentPaymentInput}Input`);
   fillWithRemainder(_mixedExact);
   _updateMixedAutoHint();

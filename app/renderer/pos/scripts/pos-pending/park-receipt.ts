@@ -30,7 +30,7 @@ import { parkOnServer, parkOnTill } from './shelf/park.ts';
  * store it, so it waits without this limit.
  */
 const PARKING_TIMEOUT_MS = 5000;
-/** After this time the button works again, even if there is still no answer. */
+/** After this time the cashier can press "Отложить чек" again, even if there is still no answer. */
 const HOLD_LOCK_MS = 30_000;
 const LONG_NOTICE_MS = 5000;
 const MIXED_CART_MS = 10_000;
@@ -136,7 +136,8 @@ async function parkAttempt(attempt: ParkingAttempt): Promise<void> {
   endParkingAttempt(attempt);
   takeBackHoldsOf(attempt.lines);
   if (isUnanswered) setOnlineStatus(false);
-  // If none of these lines is left in the cart, the open receipt already belongs to another customer.
+  // If none of these lines is left in the cart, the open receipt already belongs to another customer, and was
+  // not parked.
   if (cart.some((line) => attempt.lines.has(line)))
     window.terminalReceiptParked?.(number, attempt.row.client_token, chain_id);
   _pendingDropHeld(attempt);

@@ -11,7 +11,7 @@ export interface ParkingAttempt extends ParkingRequest {
   /** The line objects of the cart, each with the quantity that is parked. */
   lines: Map<CartLine, number>;
   signature: string;
-  /** How many presses of the button are still waiting for their result. */
+  /** How many presses of "Отложить чек" are still waiting for the result of this attempt. */
   runningPresses: number;
   isTakenBack?: boolean;
 }

@@ -30,8 +30,8 @@ const STEP_MS = 350;
 
 /**
  * Makes the click handler of a button. `act` may put other buttons under the finger. So for the next
- * `nextMs`, all buttons ignore a second touch on the same spot. A button with `mostMs` ignores it only for
- * that time.
+ * `nextMs`, all buttons ignore a second touch on the same spot. A button with `mostMs` ignores it for at most
+ * `mostMs`.
  */
 export function refundTouch(
   act: () => void,

@@ -22,7 +22,7 @@ type ReturnedMoney = {
   payment: string;
   amount: number;
   result: TerminalResult;
-  /** The amount that has gone back through the second bank, too. */
+  /** The second bank's part of the refund. Missing until this part has gone back, too. */
   left?: number;
 };
 

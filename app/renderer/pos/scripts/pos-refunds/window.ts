@@ -125,7 +125,7 @@ function chooseSentRows(opened: RefundedSale, sent: Refund): void {
   showToast('Этот возврат уже отправлялся и остался без ответа — повторите его как есть', 'warning', 8000);
 }
 
-/** The server sends a text that can be shown as it is. */
+/** The server sends a date that can be shown as it is. The till's copy of a sale contains an ISO date. */
 function dateText(created?: string | null): string {
   if (!created || !/^\d{4}-\d\d-\d\dT/.test(created)) return created ?? '';
   return new Date(created).toLocaleString('ru-RU', { dateStyle: 'short', timeStyle: 'short' });

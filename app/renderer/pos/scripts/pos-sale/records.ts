@@ -1,6 +1,7 @@
 /**
- * `Sale` holds everything about a sale, and is made once, when the payment starts. The four records that
- * leave the page are all made from it, so later changes of the receipt on the screen don't matter.
+ * `Sale` holds everything about a sale, and is made once, when the payment starts. The request to the server,
+ * the records in the till's database and the printed receipt are all made from it. So later changes of the
+ * receipt on the screen don't matter.
  */
 import type { OfflineSale, OnlineSaleMirror, SaleItem } from '../../../../records/sale.ts';
 import { type SaleTerminalFields, saleTerminalFields } from '../../../../records/terminal.ts';

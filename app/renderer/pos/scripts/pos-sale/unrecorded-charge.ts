@@ -30,7 +30,8 @@ interface OrphanCharge {
 }
 
 /**
- * Milliseconds to read a warning. If the cashier presses the button again sooner, the warning comes again.
+ * Milliseconds to read a warning. If the cashier presses "ОПЛАТА" or "Отложить чек" again sooner, the warning
+ * comes again.
  */
 const READING_MS = 2000;
 /**
@@ -284,6 +285,6 @@ function showChargeWarning(text: string, ms: number, leastMs = 0): void {
  */
 export function endChargeWarning(): void {
   const endsAt = warningMayEndAt;
-  // A later warning has its own time.
+  // Don't end a later warning, because the cashier may not have read it yet.
   setTimeout(() => endsAt === warningMayEndAt && endToasts('charge'), endsAt - performance.now());
 }

@@ -18,8 +18,8 @@ export interface SearchEntry {
   query: string;
   isScan: boolean;
   /**
-   * Whether a new product may be created for this code. A short number that was typed by hand may be a sum of
-   * money. A number that was entered while the cashier looks for a customer may be a phone number.
+   * False if no new product may be created for this code. A short number that was typed by hand may be a sum
+   * of money. A number that was entered while the cashier looks for a customer may be a phone number.
    */
   mayCreate: boolean;
   /** The code was entered to see the price only. Later touches don't change that. */
@@ -117,7 +117,7 @@ export function keepTypedQuery(text: string): void {
   if (field && field.value !== text) field.value = text;
 }
 
-/** The × button. */
+/** For the button "×" in the search field. */
 export function clearProductSearch(): void {
   const field = searchField();
   if (!field) return;

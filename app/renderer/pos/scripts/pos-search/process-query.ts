@@ -1,4 +1,4 @@
-/** Handles every scanned code, and every text that was confirmed with Enter. */
+/** Looks up a scanned code, or a text that was confirmed with Enter, and usually adds the goods. */
 
 import type { Product } from '../../../../records/product.ts';
 import { hasBarcodeFormat } from '../../lib/barcode.ts';

@@ -36,7 +36,7 @@ export interface TerminalAttempt {
   hasConsent?: boolean;
   /**
    * The cashier has started another customer's operation before this result was known. Before a new operation
-   * for this attempt's own customer, the till still asks.
+   * for the customer of this attempt, the till still asks the cashier whether this attempt has succeeded.
    */
   isOvertaken?: boolean;
   /** The till still looks for the result, but an unknown result no longer stops other operations. */
@@ -53,7 +53,7 @@ export interface TerminalAttempt {
 /** A running attempt, from its first window to the cashier's last choice. */
 export interface Operation extends TerminalAttempt {
   terminal: TerminalRecord;
-  /** "echo": no money request was sent yet. "request": the till waits for the answer. "after": it is over. */
+  /** "echo": no money request was sent yet. "request": the till waits for its answer. "after": no longer. */
   stage: 'echo' | 'request' | 'after';
   cancelRequested: boolean;
   /** What the cancel button of the wait window does at this moment. */

@@ -1,4 +1,4 @@
-/** Starts a payment or refund on a terminal. Neither function rejects. The caller records the result. */
+/** Starts payments and refunds on a terminal. The promises never reject. The caller records the result. */
 import type { TerminalRecord, TerminalResult } from '../../../../records/terminal.ts';
 import { isWindowOpen } from '../../lib/windows.ts';
 import { showToast } from '../pos-core/index.ts';

@@ -63,7 +63,8 @@ export function restoreFromTill(
     if (!row || isTombstone(row)) return { error: NOT_FOUND };
     const sold = !force && (entry.probably_sold ?? (await _findLocalSaleMatchingPending(store, row)));
     if (sold) return { sold };
-    // Even if this fails, the goods go into the cart. Their sale will name the parked receipt.
+    // Even if this fails, the goods go into the cart. Their sale will name the parked receipt, so the till
+    // can warn if somebody restores it again.
     await deleteRowOrLeaveTombstone(store, row, 'restore');
     return { goods: row as RestoredReceipt };
   });

@@ -90,8 +90,8 @@ export function _halykFingerprint(d: HalykAnswer): string {
 }
 
 /**
- * Whether the answer is a success with the same sum, and not of the other kind. If the answer has no number
- * of the operation, there is no better proof.
+ * Whether the answer is a success with the same sum, and not clearly a refund instead of a payment or the
+ * reverse. If the answer has no number of the operation, there is no better proof.
  */
 export function isLikelyMatch(d: HalykAnswer, { operation, amount }: TerminalAttempt): boolean {
   return _halykPaid(d) && isKindPossible(d, operation) && _halykAmountEq(_halykRespAmount(d), amount);

@@ -46,8 +46,8 @@ export async function askProcessState(
 export const isFinalState = ({ status }: KaspiAnswer) => status === 'success' || status === 'fail';
 
 /**
- * Makes the terminal ask its bank. If the operation has ended meanwhile, the terminal refuses that, and its
- * normal state is read instead.
+ * Makes the terminal ask its bank for the result. If the terminal already knows the final result, it refuses
+ * to ask, and the till reads that result instead.
  */
 export async function refreshProcessState(terminal: TerminalRecord, processId: string): Promise<KaspiAnswer> {
   const state = await askProcessState(terminal, 'actualize', processId);

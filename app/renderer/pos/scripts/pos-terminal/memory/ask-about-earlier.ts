@@ -27,8 +27,8 @@ export async function askAboutEarlierAttempt(
 }
 
 /**
- * The cashier has said that the money was moved on the terminal. The earlier operation can stand for the new
- * one only if the sums are equal.
+ * The cashier has said that the earlier operation has succeeded on the terminal. If the sums are equal, it
+ * replaces the new operation. Otherwise its money is still unrecorded, and the new operation is cancelled.
  */
 async function acceptConfirmedAttempt(op: Operation, earlier: TerminalAttempt): Promise<TerminalResult> {
   if (earlier.amount !== op.amount) {

@@ -186,7 +186,7 @@ export function handleLateSuccess(
   );
 }
 
-/** For a success that the next operation on that terminal learns of before it sends anything. */
+/** Called during a new operation when the terminal or the cashier says that an earlier one has succeeded. */
 export async function handleEarlierSuccess(
   op: Operation,
   earlier: TerminalAttempt,

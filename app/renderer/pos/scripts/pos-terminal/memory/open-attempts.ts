@@ -36,8 +36,8 @@ export function saveOpenAttempt(attempt: TerminalAttempt): void {
 }
 
 /**
- * Call this only after the cashier has answered: if the page dies before that, the next page must ask again.
- * The attempt may be closed by now, so it is not added again.
+ * Call this only after the cashier has answered the message about this attempt: if the page dies before that,
+ * the next page must show it again. The attempt may be closed by now, so it is not added again.
  */
 export function markAttemptTold(attempt: TerminalAttempt): void {
   attempt.isTold = true;
@@ -88,7 +88,8 @@ export function openAttemptOfCustomer(op: TerminalAttempt): TerminalAttempt | un
 export function terminalReceiptParked(...names: (string | null | undefined)[]): void {
   const { cartSeq, receiptSeq } = terminalContext;
   for (const name of names) if (name) parkedReceiptSeqs.set(name, { cartSeq, receiptSeq });
-  // The customer may still pay before the receipt comes back, so the cashier must be asked again.
+  // The customer may still pay before the receipt is restored. So the cashier's permission to repeat these
+  // attempts ends, and the till will ask about them again.
   for (const attempt of openAttempts) if (attempt.receiptSeq === receiptSeq) attempt.hasConsent = false;
   terminalContext.cartSeq = terminalContext.receiptSeq = ++terminalContext.latestSeq;
 }

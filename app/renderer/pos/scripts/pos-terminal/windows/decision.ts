@@ -18,8 +18,8 @@ export const REFUNDED_BY_HAND_LABEL = 'Возврат сделан на терм
 const LOCK_SECONDS = 7;
 
 /**
- * With `recheck`, `isTold` is not set yet: the till asks the terminal again, or the cashier still has to read
- * a message.
+ * `recheck` means that the question is not settled: the till asks the terminal again, or the cashier still
+ * has to read a message about the result. So this choice does not set the operation's `isTold`.
  */
 export type CashierChoice = TerminalResult & { recheck?: true };
 
@@ -72,7 +72,7 @@ export function waitTerminalUserAction(op: Operation, decision: DecisionOptions)
       stopCountdown();
       showTerminalWindow('terminalActionModal', false);
       // Before the request is sent, `unknownOutcome` is false and the question is about an earlier operation.
-      // So the new operation does not count as told.
+      // Then `isTold` must be false, too: the cashier was told nothing about the new operation.
       if (ambiguous && !choice.recheck) op.isTold = op.unknownOutcome;
       if (ambiguous)
         trackOperation(op, 'ambiguous_choice', { choice: choiceName(choice), status: decision.status ?? '' });
