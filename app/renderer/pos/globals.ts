@@ -122,7 +122,7 @@ declare global {
   var currentShift: CurrentShift | null;
   var currentSellerId: number | null;
   var currentSellerName: string | null;
-  /** The manual discounts; set by pos-discounts. */
+  /** The manual discounts in percent: for the whole receipt, and for single products by `discountIdOf`. */
   var cartDiscountPercent: number;
   var itemDiscounts: Record<number, number>;
   /** When a request last failed, in epoch milliseconds. pos-sale needs it for its statistics. */

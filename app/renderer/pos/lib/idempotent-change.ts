@@ -1,8 +1,8 @@
 /**
  * When a reused connection breaks before the answer, the browser sends the request once more by itself. The
  * page gets only the second answer. This answer may be a refusal, because the first request has already made
- * the change. Requests that create a record carry a `client_token` against this. Any other change uses
- * `changeIdempotently`, if the server may refuse it the second time.
+ * the change. If a request creates a record, the server recognises its repeat by the `client_token`. Any
+ * other change uses `changeIdempotently`, if the server may refuse it the second time.
  */
 import type { Reply } from './reply.ts';
 

@@ -6,7 +6,7 @@ import { showReason } from './show-reason.ts';
 
 interface LeaveObstacle {
   why: string;
-  /** The end of an operation that takes only seconds. */
+  /** Resolves when the operation ends. Set only if that takes seconds: then `mayLeavePage` waits for it. */
   end?: Promise<void>;
 }
 

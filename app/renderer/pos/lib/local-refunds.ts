@@ -4,7 +4,10 @@
  */
 import type { RefundRecord } from '../../../records/sale.ts';
 
-/** A sale that was made without the server has one number on its paper, and another one on the server. */
+/**
+ * A sale that was made without the server has one number on its paper, and another one on the server. So the
+ * number alone does not identify it.
+ */
 export interface SaleIds {
   serverId?: number | null;
   operationId?: string | null;

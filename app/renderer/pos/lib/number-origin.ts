@@ -17,7 +17,7 @@ import { showReason } from './show-reason.ts';
  */
 export type NumberOrigin = 'till' | 'exact' | 'notes' | 'most' | 'short' | 'taken';
 
-/** For so long after the till has put the maximum into a field, digits still belong to the old number. */
+/** Milliseconds after the maximum was put into a field. Until then, digits still belong to the old number. */
 const REST_OF_NUMBER_MS = 600;
 let reducedAt = 0;
 

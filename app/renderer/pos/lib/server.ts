@@ -7,7 +7,7 @@ export { type Answer, LATE_BOOKING_MS, NO_TIMEOUT, type Reply, type RequestOptio
 /** The usual time limit. It is short because a customer is waiting. */
 export const FETCH_TIMEOUT_MS = 1000;
 
-/** Never throws. */
+/** Never throws. If no usable answer comes, the reply has a `failure`. */
 export async function askServer<Fields = object>(
   path: string,
   { body, method = body ? 'POST' : 'GET', timeoutMs, notesFailure = true }: RequestOptions = {},

@@ -93,7 +93,7 @@ export function createUnansweredRequests<Note extends RequestNote>(
   ): Promise<SendResult<Fields, Note>> {
     const { id, path, body, errors = 0 } = request;
     const isRepeat = noteFor(id) !== undefined;
-    // If the page dies now, the next page must know that this request has no answer.
+    // If the page closes now, the next page must know that this request has no answer.
     saveNote(id, { ...request, doubtAt: Date.now() });
     runningIds.add(id);
     const reply = await sendMoneyRequest<Fields>(path, { body, timeoutMs: ANSWER_TIMEOUT_MS });

@@ -110,7 +110,7 @@ export async function initDesktopOnlineStatus(): Promise<void> {
   onlineStatusPollingInterval = setInterval(adoptHostStatus, 15_000);
 }
 
-/** Asks the host for its state, in case the page has missed an event. */
+/** Asks the host whether the till is online, in case the page has missed the host's last message about it. */
 async function adoptHostStatus(): Promise<void> {
   try {
     const status = await window.DesktopBridge?.getOnlineStatus?.();

@@ -52,11 +52,14 @@ export function startPage(): void {
 }
 
 /**
- * Finds `name(`, but not `if (` or `event.stop(`, because an `onclick` of the server can contain any code.
+ * Finds the name of the function that an `onclick` calls. The server's HTML may contain any other code there,
+ * for example `if (` or `event.stop(`, which must not match.
  */
 const PLAIN_CALL = /^\s*(?!(?:if|for|while|switch|return|void|typeof|function|async)\b)([\w$]+)\s*\(/;
 
-/** Disables the buttons whose function this page lacks, so that no cashier waits for them. */
+/**
+ * Disables the buttons whose function this page lacks. Otherwise they would do nothing, without any message.
+ */
 function disableButtonsWithoutScript(): void {
   for (const button of document.querySelectorAll<HTMLButtonElement>('button[onclick]')) {
     const name = PLAIN_CALL.exec(button.getAttribute('onclick') ?? '')?.[1];

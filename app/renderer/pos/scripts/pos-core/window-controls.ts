@@ -41,7 +41,7 @@ export async function initZoom(): Promise<void> {
   if (!host?.getZoom) return;
   const storedPercent = Number(readStoredText(ZOOM_KEY));
   const percent = storedPercent || 100;
-  // The online and the offline page each remember a zoom. The main window still has that of the last page.
+  // The online and the offline page each remember a zoom. The main window still has the last page's zoom.
   if (storedPercent || (await host.getZoom()) !== 1) await host.setZoom?.(percent / 100);
   updateZoomDisplay(percent);
 }

@@ -40,7 +40,8 @@ function portLabel({ path, vendorId, manufacturer }: PortEntry): string {
 
 /**
  * Shows the progress of the search for the port. An empty text ends it. During the search the other controls
- * are disabled: the switch would hide the question, and a newly chosen port would not be saved.
+ * are disabled: the switch for the whole display would hide the search's question, and a newly chosen port
+ * would not be saved.
  */
 export function updatePortSearch(text = '', asks = false): void {
   setShown('cdProbeBox', text !== '');

@@ -37,8 +37,8 @@ export function cdClear(): void {
 }
 
 /**
- * A test leaves its port open, and so does a search that a reload has interrupted. If the settings don't use
- * this port, saving them again closes it.
+ * The button "Тест" leaves its port open, and so does a search that a reload has interrupted. If the settings
+ * don't use this port, saving them again closes it.
  */
 async function closeUnusedPort(): Promise<void> {
   const status = await displayBridge()?.status();

@@ -5,7 +5,7 @@ export function trackDisplay(event: 'diag' | 'test' | 'probe', details: Record<s
   trackEvent(`pos.cd.${event}`, { register: window.posScannerRegister ?? '', ...details });
 }
 
-/** Sends support the data that tells a missing port from a missing driver. Never throws. */
+/** Sends support the data that shows whether the port or its driver is missing. Never throws. */
 export async function sendDiagnostics(
   trigger: 'start' | 'open' | 'save',
   extra: { error?: string } = {},

@@ -62,8 +62,8 @@ function sumForCustomer(id: number, records: Record<string, unknown>[], field: s
 }
 
 /**
- * The server's rows lack what this till has not sent yet, so it is added here. But if only the answer to an
- * upload was lost, the record is in both and counts twice. So unsent sales count only against the customer's
+ * The server's rows lack the records that this till has not sent yet, so they are added here. If only the
+ * answer to an upload was lost, such a record counts twice. So unsent sales count only against the customer's
  * limit, and unsent repayments only lower the debt to pay. Otherwise the customer might have to pay twice.
  */
 export function addUnsentSales(buyers: Buyer[], sales: Record<string, unknown>[]): Buyer[] {

@@ -1,7 +1,7 @@
 import { isDesktop, isTillOffline } from '../../lib/context.ts';
 import { _isLocalShiftMode } from '../pos-shifts/index.ts';
 
-/** True when repayments must be stored on the till, because the server is away or doesn't know the shift. */
+/** True when repayments must be stored on the till: the server can't be reached or doesn't know the shift. */
 export function needsLocalSave(): boolean {
   return isTillOffline() || (isDesktop() && _isLocalShiftMode());
 }

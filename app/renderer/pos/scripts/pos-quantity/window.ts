@@ -16,7 +16,7 @@ import { quantityKindOf } from './quantity-kinds.ts';
 
 /**
  * The line that the window changes. An index would not be enough: a scan behind the window selects another
- * line, and the late answer to a parking removes earlier lines.
+ * line, and earlier lines disappear if the server confirms late that they are parked.
  */
 let _qtyModalLine: CartLine | undefined;
 /**
@@ -70,7 +70,7 @@ defineWindow('qtyModal', {
 
 /**
  * Opens the window for a new bag of weighed goods (`isBag`), or because the cashier wants to change a
- * quantity. The window also shows the old quantity, so that the cashier sees what is replaced.
+ * quantity. The window also shows the old quantity, which the typed number replaces or, for a bag, increases.
  */
 export function openQtyModalForItem(event: Event | null, index: number, isBag = false): void {
   event?.stopPropagation();

@@ -17,7 +17,7 @@ const MAX_BURST_AGE_MS = 1500;
  */
 let wasTypedHere = false;
 
-/** Listens in the capture phase, so that the result is ready when the field itself handles Enter. */
+/** Listens in the capture phase, so that the text's speed is known when the field itself handles Enter. */
 export function watchBursts(): void {
   const field = searchField();
   const handleKey = (event: KeyboardEvent) => {

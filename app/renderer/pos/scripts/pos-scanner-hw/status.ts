@@ -14,8 +14,8 @@ export function rememberScanSpeed(perChar: number): void {
 }
 
 /**
- * Every scan calls this before its goods are on the receipt. To save time, it does nothing while the window
- * is closed.
+ * Every scan calls this before its goods are on the receipt. To save time, it does nothing while the scanner
+ * window is closed.
  */
 export function renderStatus(): void {
   if (!isWindowOpen(SCANNER_WINDOW)) return;

@@ -8,7 +8,10 @@ import { askServer } from '../../lib/server.ts';
 import { setWindowOpen } from '../../lib/windows.ts';
 import { runHostStep } from './host-step.ts';
 
-/** After this time the page leaves: a lost answer must not keep the cashier here without a shift. */
+/**
+ * After this time the till leaves the page without an answer. Otherwise the cashier would stay here without a
+ * shift.
+ */
 const CASHIER_LOGOUT_TIMEOUT_MS = 15_000;
 
 let _exitingApp = false;
@@ -80,7 +83,7 @@ export async function restoreAdminSessionAndRedirect(): Promise<void> {
   location.assign(answer.redirect || '/logout');
 }
 
-/** Only one button is highlighted. It closes the program or, if that is not possible, leaves the till. */
+/** Only one button is highlighted. It closes the program or, if that is not possible, leaves the POS page. */
 export function _applyShiftExitButtons(): void {
   const canExit = _canExitApp();
   setShown('scExitAppBtn', canExit);

@@ -74,8 +74,8 @@ function _isShiftAlreadyOpenError(data: { code?: string; error?: string } | null
 }
 
 /**
- * Uses the shift that this cashier already has on the server. Returns false if there is none here, and null
- * if the server has not said it.
+ * Uses the shift that this cashier already has on the server. Returns false if the cashier has none on this
+ * register, and null if the server gave no clear answer.
  */
 async function adoptExistingShift(): Promise<boolean | null> {
   const answer = await askCurrentShift();

@@ -52,7 +52,7 @@ function _localShiftGate(msg: string): boolean {
     ? 'Сессия кассира истекла — перезайдите: Доп. функции, Выход. Продавать можно и сейчас'
     : msg;
   showToast(text, 'warning', 6000);
-  // The server may be back already.
+  // If the server answers again, this check replaces the local shift, and the next attempt succeeds.
   checkCurrentShift({ quiet: true });
   return true;
 }

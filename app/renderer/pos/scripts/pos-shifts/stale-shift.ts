@@ -85,7 +85,10 @@ function noticeButton(id: string, className: string, text: string, close: boolea
   return makeElement('button', { type: 'button', id, className, onclick }, text);
 }
 
-/** The reminder of the fiscal timer is more important and asks for the same, so only one of them is shown. */
+/**
+ * The reminder of the fiscal timer also asks the cashier to close the shift, and is more important. So only
+ * one of them is shown.
+ */
 export function renderStaleShiftBadge(fiscalWarns: boolean): void {
   const hours = staleHours(currentShift);
   if (!hours || fiscalWarns) {

@@ -102,7 +102,7 @@ export async function csrConfirmDelete(): Promise<void> {
   );
   if (!reply.ok || !reply.answer.success) return showReplyError(reply, 'Не удалось удалить');
   showToast('Черновик удалён');
-  // The cashier may have begun another request meanwhile.
+  // Don't go back to the drafts if the cashier has begun another supply request meanwhile.
   if (isVisible(findById('csrDraftsView'))) showDraftsOrNewRequest(drafts.filter((draft) => draft.id !== id));
 }
 

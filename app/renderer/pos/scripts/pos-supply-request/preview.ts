@@ -74,7 +74,7 @@ export async function csrSubmitRequest(): Promise<void> {
   if (!reply.ok || !reply.answer.success) return showReplyError(reply, refused);
   tokens.forget();
   showToast(`Заявка №${reply.answer.number} ${done}`);
-  // If the cashier has begun another request meanwhile, there is a new cart, and the window stays open.
+  // A new cart means that the cashier has begun another supply request. Then the window stays open.
   if (state.cart !== sentCart) return;
   csrClosePreview();
   closeSupplyRequestModal();

@@ -24,10 +24,13 @@ interface DraftAnswer {
   })[];
 }
 
-/** When another request is opened, answers for the earlier one are ignored. They would overwrite new data. */
+/** Ignores the server's answers for a supply request after the cashier has opened another one. */
 const nextRequest = createLatestTracker();
 
-/** Clears the request. The returned function tells later whether the window still shows the new one. */
+/**
+ * Empties the wizard for another supply request. The returned function tells later whether the wizard still
+ * shows this one.
+ */
 export function _resetWizardState(): () => boolean {
   Object.assign(state, createEmptyRequest());
   setRequestDate('');

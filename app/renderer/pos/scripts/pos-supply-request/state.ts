@@ -1,4 +1,4 @@
-/** The request in the window. It is cleared when the window is opened again, not when it is closed. */
+/** The supply request in the window. It is cleared when the window opens again, not when it closes. */
 import { amountOrZero } from '../../lib/amounts.ts';
 import { localDay } from '../../lib/format.ts';
 

@@ -11,7 +11,7 @@ import { state } from './state.ts';
 import { loadSuppliers } from './supplier-step.ts';
 import { showRequestView } from './wizard-frame.ts';
 
-// Escape must not close the window, because a long request would be lost. Scans must not go to the receipt.
+// Escape must not close the window, because the chosen goods would be lost. Scans must not go to the receipt.
 defineWindow('supplyRequestModal', { keys: 'own', scan: filterGoodsByScan, serial: filterGoodsByScan });
 
 export async function openSupplyRequestModal(): Promise<void> {

@@ -11,7 +11,7 @@ import { type DeliveryCartLine, findLineWithoutChoice, lineTotal, orderDraft } f
 import { parseCost } from './phone-and-cost.ts';
 import { _refreshDeliveryTileBadges, productPrice, productUnit } from './product-tiles.ts';
 
-/** A cashier who touches "minus" several times makes no longer pauses than this. */
+/** The longest pause between two touches of a cashier who touches "minus" several times. */
 const SLOW_TOUCH_MS = 600;
 
 export function _addProductToDeliveryCart(

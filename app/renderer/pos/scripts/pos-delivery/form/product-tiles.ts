@@ -17,7 +17,9 @@ export function showProductTiles(area: string, products: Product[]): void {
   _refreshDeliveryTileBadges();
 }
 
-/** A product without stock or price is only marked. The server decides when the order is created. */
+/**
+ * A product without stock or price is marked, but not disabled: the server decides whether it can be ordered.
+ */
 function _renderDeliveryTile(product: Product): HTMLElement {
   const { id, name, stock_quantity: stock } = product;
   const badClassUnless = (isGood: boolean) => ({ className: isGood ? '' : 'bad' });

@@ -11,7 +11,10 @@ import { loyaltySelectMember, nextMemberChoice } from '../member.ts';
 import { focusSoon, moveScanToProductSearch, nextFieldToFill, trimmedFieldText } from './fields.ts';
 
 const CREATE_TIMEOUT_MS = 8000;
-/** If the cashier has searched for at least this many digits, the text was a phone number. */
+/**
+ * A searched text with at least this many digits is copied into the new member's phone field, any other text
+ * into the name field.
+ */
 const MIN_PHONE_DIGITS = 6;
 
 const tokens = createTokenKeeper(() => posClientToken());

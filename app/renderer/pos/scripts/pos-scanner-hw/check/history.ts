@@ -18,7 +18,10 @@ const TEST_STATES = {
 export const scanReports: ScanReport[] = [];
 let isTestArmed = false;
 
-/** The test only adds texts for the user. In this window every scan gets a report, even without a test. */
+/**
+ * The test, which the button "Начать проверку" starts, only adds texts for the cashier. In this window every
+ * scan gets a report, even without the test.
+ */
 export function setTestState(step: keyof typeof TEST_STATES): void {
   const [buttonText, text, tone] = TEST_STATES[step];
   isTestArmed = step === 'armed';

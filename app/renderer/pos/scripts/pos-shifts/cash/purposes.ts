@@ -10,7 +10,7 @@ import { makeButton, markActive } from '../../../lib/small-elements.ts';
 
 Object.assign(globalThis, { paymentPurposes: [] });
 
-/** The purposes are optional. If the server does not answer, the old list stays. */
+/** The cashier doesn't have to choose a purpose. So if the server does not answer, the old list stays. */
 export async function loadPaymentPurposes(): Promise<void> {
   if (window.isOfflineMode) return;
   const { answer } = await askServer<{ purposes: PaymentPurpose[] }>('/api/payment-purposes');

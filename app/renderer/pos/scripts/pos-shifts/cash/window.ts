@@ -209,8 +209,8 @@ async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<vo
     { body: { amount, comment, purpose_id: purpose?.id ?? null }, timeoutMs: CASH_TIMEOUT_MS },
   );
   const { answer } = reply;
-  // The server calls this a repeat, perhaps only because the browser has sent the request twice by itself.
-  // Then the operation is new, and only the reloaded list has it.
+  // `duplicate` may only mean that the browser has sent the request twice by itself. Then the operation is
+  // new: the reloaded list contains it, and the earlier list did not.
   if (answer.duplicate) await loadShiftOperationsHistory();
   const isNew =
     isListLoaded &&

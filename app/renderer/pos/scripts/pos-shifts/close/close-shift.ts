@@ -36,7 +36,7 @@ let _closingShift = false;
  * there. The till does this once, and then the cashier decides.
  */
 let _closeRetriedForPending = false;
-/** True if some were deleted. Then the till tries once more to close the shift. */
+/** True if outdated parked receipts were deleted. Then the till tries once more to close the shift. */
 let _retryCloseAfterPending = false;
 
 export async function closeShift(): Promise<void> {

@@ -192,7 +192,7 @@ export function isCashCounted(): boolean {
   return isCountedByBills() ? countedDenominations().length > 0 : typedCashText() !== '';
 }
 
-/** The counted cash for the server. Counted notes are sent even if the sum was typed on the other tab. */
+/** The counted cash for the server. Counted banknotes are sent even if the sum was typed on the other tab. */
 export function countedCash(): { closing_cash: number; bill_counts: Record<string, number> } {
   const filled = countedDenominations();
   return {
@@ -215,7 +215,7 @@ export function cashCountNumberField(): NumberField | undefined {
   return {
     ...amountNumberField(`bill_${currentBillInput ?? denominations[0]}`, billNumpadPress),
     // Use the default limit instead of the one for amounts. A longer number is a scanned barcode, because
-    // nobody has so many notes.
+    // nobody has so many banknotes.
     maxDigits: undefined,
     remember() {
       const [row, isFresh] = [currentBillInput, _billFreshEntry];

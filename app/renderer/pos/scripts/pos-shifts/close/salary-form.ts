@@ -46,10 +46,7 @@ export function salaryNumpadPress(key: string): void {
   setSalaryText(applyKeyToField('salaryAmountInput', key));
 }
 
-/**
- * While this form is visible, it must get the typed digits. Otherwise they would count as a barcode, and the
- * salary would become a new product.
- */
+/** While this form is visible, it must get the typed digits. Otherwise they would be ignored like a scan. */
 export function salaryNumberField(): NumberField | undefined {
   return isVisible(findById('salaryNumpad'))
     ? amountNumberField('salaryAmountInput', salaryNumpadPress)

@@ -34,7 +34,8 @@ let isPreparing = false;
 defineWindow('shiftPrepOverlay', { close: _hideShiftPrepOverlay });
 
 // Escape only hides this window: `closeCloseShiftModal` would forget that the shift is empty, but the till
-// may still repeat a running request. Enter only selects the next note, because no key may close a shift.
+// may still repeat a running request. Enter only selects the next banknote or coin, because no key may close
+// a shift.
 defineWindow('closeShiftModal', {
   get number() {
     return salaryNumberField() ?? cashCountNumberField();
