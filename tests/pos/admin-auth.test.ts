@@ -153,7 +153,7 @@ describe('the PIN 1234 is checked exactly once if it comes from', () => {
   });
 });
 
-test('goods scanned into the PIN window are not added, and a notice says so at once and when the window closes', async () => {
+test('goods scanned into the PIN window are not added, and a notice says so immediately and when the window closes', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: acceptedPin } });
   const told = 'Товары не приняты — отсканируйте их ещё раз';
   await requestAdminAuth(till);

@@ -14,7 +14,7 @@ const HELD_BACK_MS = 1500;
  */
 const HELD_BACK_AGAIN_MS = 100;
 
-/** Steps of the page's time after loading. In these steps a page sends its first requests. */
+/** After loading, the page's time moves on in these steps, so that the page sends its first requests. */
 const FIRST_STEPS_MS = [0, 100, 100];
 
 /**

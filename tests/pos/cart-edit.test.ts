@@ -128,7 +128,7 @@ test('an allowed action changes the line that it was requested for, even if the 
   expect(await till.run('itemDiscounts')).toEqual({ 3: 9 });
 });
 
-test('a changed price applies at once, and the cashier is told if the server has refused it', async () => {
+test('a changed price applies immediately, and the cashier is told if the server has refused it', async () => {
   const till = await openTill(
     [line(1, { price: 0 }), line(2)],
     { pos_allow_price_edit: true },

@@ -6,7 +6,7 @@ import { useTills } from './use-tills.ts';
 
 const tills = useTills();
 
-/** Opens the online page, because only this page has every part of the receipt. */
+/** Opens the online page, because the offline page can't give discounts or change prices. */
 function openTill(storeSettings: object = {}, data: object = {}): Promise<Till> {
   return tills.open('online', { data: { storeSettings, ...data } });
 }
@@ -210,7 +210,7 @@ test('the arrows scroll a long receipt while they are held down', async () => {
   expect(await till.isShown('cartScrollDown')).toBe(false);
 });
 
-test('after quick scans the newest line is visible at once, and only this line flashes for a moment', async () => {
+test('after quick scans the newest line is visible immediately, and only this line flashes for a moment', async () => {
   const till = await openTill();
   const flashingNames = () =>
     till.run(`[...cartItems.querySelectorAll('.flash .cart-name')].map((name) => name.textContent)`);

@@ -717,7 +717,7 @@ describe('the end of a shift', () => {
   const UNSENT_REPAYMENT_NOTICE =
     'Есть несинхронизированные данные: погашений долга: 1. Дождитесь синхронизации.';
 
-  test('waits for a repayment without an answer, and repeats it at once', async () => {
+  test('waits for a repayment without an answer, and repeats it immediately', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'html-502' });
     await typeRepayment(till, BAKYT.name, '500');

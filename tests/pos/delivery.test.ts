@@ -1,4 +1,4 @@
-/** Delivery orders at a practice shop. */
+/** Delivery orders: each is created, paid and cancelled only once, even if answers get lost. */
 import { describe, expect, test } from 'vitest';
 import type { Client } from '../../practice-shop/client.ts';
 import { shiftSums } from '../../practice-shop/shift-sums.ts';
@@ -188,7 +188,7 @@ test('a second touch on a found product adds it again, not the product that appe
     expect(await till.value('deliveryProductSearch')).toBe('');
   }
   expect(await till.text('deliveryCart')).toMatch(/^Хлеб[^=]* × 3 шт\. = [\d ]+ ₸3$/);
-  // The results of a new search stay visible.
+  // A second after the touch, the till ends the search. This must not hide the results of a new search.
   await searchProduct('Кефир');
   await till.pass(1000);
   expect(await till.isShown('deliveryProductResults')).toBe(true);

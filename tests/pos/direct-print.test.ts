@@ -285,7 +285,7 @@ test("the till does not switch to direct printing offline, for another tape widt
   expect(await storedSettings(till)).toEqual({ autoRasterDone: 1 });
 });
 
-test('the printer window saves each change at once, and remembers a code table for each printer', async () => {
+test('the printer window saves each change immediately, and remembers a code table for each printer', async () => {
   const till = await openTill({ ...textSettings, transport: 'file' });
   const { page } = till;
   await till.run('openPrinterSettingsModal()');

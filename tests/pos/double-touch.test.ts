@@ -67,7 +67,7 @@ describe.each([
       await till.run(`(async () => { ${resetScript}; ${open} })()`);
       const key = await till.run<{ x: number; y: number } | null>(findWorstButtonScript);
       if (!key) return;
-      // The button that opens the window lies at the same place.
+      // Put a button that opens the window at the same place as the dangerous button.
       await till.run(`(() => { ${resetScript};
       const opener = Object.assign(document.createElement('button'), { id: 'opener' });
       opener.style = 'position: fixed; z-index: 1; width: 20px; height: 20px; left: ${key.x - 10}px; top: ${key.y - 10}px';
@@ -121,7 +121,8 @@ describe('a quick cashier', () => {
 
   test.each([
     [1, 3],
-    // A double touch deletes only one line.
+    // The second touch deletes nothing, because it may be half of a double touch. A third one shows that it
+    // was a touch of its own. Then both delete a line.
     [2, 3],
     [3, 1],
     [4, 0],

@@ -41,7 +41,7 @@ test('before a reload the browser asks about an open receipt, but not if the til
   expect(asked).toHaveLength(1);
 });
 
-test('with an empty receipt the exit opens /logout at once, without a question', async () => {
+test('with an empty receipt the exit opens /logout immediately, without a question', async () => {
   const till = await tills.open('online', { server: { '/logout': { status: 204 } } });
   await till.run('cart = []; exitPos()');
   await expect.poll(() => till.asked.map((request) => request.path)).toContain('/logout');

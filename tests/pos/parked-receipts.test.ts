@@ -97,7 +97,7 @@ test('a late answer removes only the goods that were parked, and closes a paymen
     ['902', 1],
   ]);
 
-  // No goods are added meanwhile. So the new discount is meant for the parked goods, and ends with them.
+  // No goods are added meanwhile. So the new discount is for the parked goods, and is removed with them.
   const again = await holdAnswers(till, PARK_PATH);
   await till.run('void holdCurrentReceipt()');
   await again.arrived;

@@ -1,4 +1,4 @@
-/** The payment window: amounts, change, two ways of paying at once, and the shop's bank accounts. */
+/** The payment window: amounts, change, mixed payments and the shop's bank accounts. */
 import { expect, test } from 'vitest';
 import { line, product } from './goods.ts';
 import type { Till } from './till.ts';

@@ -396,7 +396,7 @@ describe('articles', () => {
     expect([await cartLines(), await till.openWindows()]).toEqual([['4 × 1'], []]);
   });
 
-  test('without the server the till uses its own data; a single product is added at once, but not after "Закрыть"', async () => {
+  test('without the server the till uses its own data; a single product is added immediately, but not after "Закрыть"', async () => {
     const lone = { ...articleCard, variants: [], others: [product(6)] };
     await openArticles('online', {
       server: { [ARTICLES_PATH]: { status: 500 }, [`${ARTICLES_PATH}/1`]: { status: 500 } },

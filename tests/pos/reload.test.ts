@@ -118,7 +118,7 @@ test("the page can't be left during a terminal operation, a refund, a sale or th
   expect(till.asked.filter(({ path }) => path.includes('logout'))).toEqual([]);
 });
 
-test('the reload button shows what is new on the server, and new feature switches work at once', async () => {
+test('the reload button shows what is new on the server, and new feature switches work immediately', async () => {
   let body: object = { version: 'v1', settings_version: 's2', flags: { some: false } };
   await openTill({ data: { POS_SETTINGS_VERSION: 's1' }, server: { [VERSIONS_PATH]: () => ({ body }) } });
   const checkReloadMark = async () => {

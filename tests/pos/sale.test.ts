@@ -315,7 +315,8 @@ test('a browser keeps an unanswered receipt, and sends the same operation id aga
   expect(ids[0]).toBe(ids[2]);
   expect(ids[0]).not.toBe(ids[3]);
 
-  // That sale may be recorded. The next customer buys the same goods, but must get another operation id.
+  // The shop may have recorded the unanswered sale. The next customer buys the same goods, so this sale must
+  // get another operation id.
   await till.run(`closePaymentModal(); selectedIndex = 0; deleteSelected();
     addToCart(${JSON.stringify(product(1, { price: 750, _fixed_qty: 3 }))})`);
   await payReceipt(till);
@@ -478,7 +479,7 @@ test.each([
     expect(await till.text('paymentPayBtn')).toBe('Оплата...');
     await till.press('Enter');
     await till.scan(BREAD_BARCODE, pace);
-    // One scan that arrives in two ways counts once. Two scans count twice.
+    // If one scan arrives both as keys and through the serial port, it counts once. Two scans count twice.
     await till.run(`posDeliverScannedCode('${BREAD_BARCODE}', 'serial')`);
     expect(await till.toasts()).toEqual([]);
     await till.pass(300);

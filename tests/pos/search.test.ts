@@ -379,7 +379,7 @@ test('a long code gets into the search field in a few parts, not key by key, and
   expect(await till.run('inputs')).toBeLessThan(10);
 });
 
-test('a complete barcode is looked up before its Enter, and the result is used only for this code and only at once', async () => {
+test('a complete barcode is looked up before its Enter, and the result is used only for this code, if Enter follows immediately', async () => {
   const till = await openOffline();
   await till.run(`DesktopBridge.getProductByBarcodeOffline = async (code) => {
     spied.push(code);

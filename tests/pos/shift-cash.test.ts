@@ -71,8 +71,9 @@ describe('cash in and out', () => {
         .all(amount)
         .map(({ comment }) => comment);
     /**
-     * Returns the till's notice, or "booked". If the till asks about equal movements, the cashier counts the
-     * times in the question. If there are `expectedCount` of them, this movement is already booked.
+     * Returns the till's notice, or "booked". If equal movements are already booked, the till names their
+     * times and asks whether to book another one. If it names `expectedCount` times, this movement is one of
+     * them, so the cashier cancels.
      */
     const submitCashOperation = async (amount: number, mode: string, expectedCount: number) => {
       if (!(await till.openWindows()).length) {

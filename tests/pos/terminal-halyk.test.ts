@@ -77,7 +77,7 @@ test('a cancellation stops the checks and a waiting terminal, but is too late on
   expect(await till.said()).toContain('Отмена не успела — оплата на терминале прошла');
 });
 
-test('after a terminal that was off, or a declined card, the payment can be repeated at once', async () => {
+test('after a terminal that was off, or a declined card, the payment can be repeated immediately', async () => {
   const till = await startPayment((halyk) => halyk.unplug());
   expect((await till.see('не принимает подключение кассы')).buttons).toEqual([
     'Повторить',

@@ -106,7 +106,7 @@ describe('goods that are scanned while a card is awaited', () => {
     expect(await till.toasts()).not.toContain(INCOMPLETE_NOTICE);
   });
 
-  test('are refused at once after a declined card, and a notice says so until the next receipt is paid', async () => {
+  test('are refused immediately after a declined card, and a notice says so until the next receipt is paid', async () => {
     const till = await startPayment({}, ({ kaspi }) => kaspi.customer('decline'));
     await till.see('Недостаточно средств');
     await till.scan(BREAD_BARCODE);
@@ -196,7 +196,7 @@ test('the terminal gets only the card part of a payment, and only if the shop ca
   expect(till.kaspi.ledger.map(({ amount }) => amount)).toEqual([3800, 3800]);
 });
 
-test('after a declined card the payment can be repeated at once, or made without the terminal', async () => {
+test('after a declined card the payment can be repeated immediately, or made without the terminal', async () => {
   const till = await startPayment({}, ({ kaspi }) => kaspi.customer('decline'));
   expect((await till.see('Недостаточно средств')).buttons).toEqual([
     'Повторить',

@@ -81,7 +81,7 @@ describe('a charge whose sale is refused', () => {
     return till;
   }
 
-  test('must be returned at once if its receipt is deleted', async () => {
+  test('must be returned immediately if its receipt is deleted', async () => {
     const till = await chargeRefusedSale();
     await till.run('closePaymentModal(); selectItem(0); deleteSelected()');
     expect((await till.toasts()).join()).toContain('Верните покупателю 5 000 ₸ на терминале');

@@ -18,12 +18,12 @@ export type Edition = 'offline' | 'online' | 'browser';
 export type ServerAnswer = { status?: number; body?: unknown } | 'away';
 
 export interface TillOptions {
-  /** The host's answers, by the method's place on the bridge. "fails" makes the call throw. */
-  host?: Record<string, unknown>;
   /**
    * The host's answers, by the method's path on the bridge, for example `print.getConfig`. "fails" makes the
    * call throw.
    */
+  host?: Record<string, unknown>;
+  /** Paths of the methods and events that this host lacks, as an older host does. */
   without?: string[];
   /** The server's answers, by path. All other paths answer 404. */
   server?: Record<string, ServerAnswer | ((body: unknown) => ServerAnswer)>;

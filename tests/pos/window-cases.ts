@@ -28,7 +28,7 @@ export interface WindowCase {
    * window's keys.
    */
   cableScan?: 'goods';
-  /** The first scan closes the window and opens this one. */
+  /** The first scan closes the window and opens the one with this id. */
   leadsTo?: string;
   /** The window stands above the question for a weight. All other windows stand below it. */
   mayCoverWeight?: true;

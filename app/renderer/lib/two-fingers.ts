@@ -15,7 +15,8 @@ interface Touch {
 /**
  * Clicks the keys of touches that overlap. The browser sends no click for them, so somebody who types quickly
  * with two thumbs would lose all digits. On a busy page the browser's click for a single touch comes late,
- * after the next touches. These wait for it, so that the keys count in the order in which they were touched.
+ * after the next touches. Then the next touches wait for this click, so that the keys count in the order in
+ * which they were touched.
  */
 export function feelBothFingers(): void {
   let touches: Touch[] = [];

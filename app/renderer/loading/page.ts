@@ -144,7 +144,7 @@ async function syncedOrLocalCount(
   return syncResult?.success ? syncResult.count : (await tryStep(readLocalCount))?.count || undefined;
 }
 
-/** For steps that the till can start without. A failure is logged, and the start goes on. */
+/** Runs a step that is not necessary for the start. A failure is logged, and the start goes on. */
 async function tryStep<Answer>(step: () => Promise<Answer>): Promise<Answer | undefined> {
   try {
     return await step();

@@ -78,7 +78,7 @@ function formatHoursAndMinutes(moment: string | undefined): string {
   return Number.isNaN(date.getTime()) ? '' : date.toTimeString().slice(0, 5);
 }
 
-/** Says why the other cards can't be chosen. */
+/** Explains why only one cashier may sign in while the till is offline. Online the warning is hidden. */
 function showShiftWarning({ isOnline, localShift, localShiftTime, lastOnlineCashier }: SignInState): void {
   const text = byId('warningText');
   byId('warning').hidden = isOnline;

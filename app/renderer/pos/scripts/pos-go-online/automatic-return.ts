@@ -12,7 +12,7 @@ import { _goOnlineCartCount, closeGoOnlineModal } from './offer.ts';
 const QUIET_TIME_MS = 10_000;
 /**
  * Used while the change for the last customer is shown. The change disappears with the page, and the cashier
- * may still be counting it. The time is not longer, because in busy hours there is no longer pause.
+ * may still be counting it. In busy hours, pauses are hardly ever longer than these 20 seconds.
  */
 const CHANGE_QUIET_TIME_MS = 20_000;
 /** A scan or a touch in this time still cancels the return. */

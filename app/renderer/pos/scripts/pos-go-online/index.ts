@@ -1,5 +1,6 @@
 /**
- * The return from the offline page to the online page. The cashier accepts an offer, or the host starts it.
+ * The return from the offline page to the online page. Either the cashier accepts an offer, or the host
+ * starts the return.
  */
 import { startAutomaticReturn } from './automatic-return.ts';
 

@@ -88,7 +88,7 @@ export async function loadMergedView({ page, query }: ListRequest): Promise<List
   };
 }
 
-/** Throws if no answer comes. */
+/** Throws if the server can't be reached or its answer can't be read. */
 export async function loadServerView({ page, day, query }: ListRequest): Promise<ListView> {
   const [answer, refunds] = await Promise.all([
     requestServerList(`page=${page}&page_size=${historyPageSize}`, day, query),

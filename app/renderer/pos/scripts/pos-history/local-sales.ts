@@ -1,4 +1,4 @@
-/** Reads sales from the local database. If a request to the host fails, the caller gets the error. */
+/** Reads sales from the local database. Functions that load lists throw if the request to the host fails. */
 import { formatClockTime } from '../../lib/format.ts';
 import type { SaleIds } from '../../lib/local-refunds.ts';
 import type { HistoryRow, LocalSaleRow } from './records.ts';

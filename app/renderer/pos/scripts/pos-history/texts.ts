@@ -41,7 +41,10 @@ export function _historyFormatDateRu(day: string): string {
   return `${date} ${MONTHS[month! - 1]}`;
 }
 
-/** Some times are in UTC and others have an offset, so they can't be sorted as texts. */
+/**
+ * Returns milliseconds for sorting, or 0 without a time. Some times are in UTC and others have an offset, so
+ * they can't be sorted as texts.
+ */
 export function _histTs(iso?: string | null): number {
   return Date.parse(iso ?? '') || 0;
 }

@@ -1,7 +1,7 @@
 import { completeRules } from '../../../../records/shop-rules.ts';
 import { shopRules } from '../../lib/context.ts';
 
-/** These functions need the server, so they are off here. The host doesn't send these two rules. */
+/** Creating unknown products and changing prices need the server, so the offline page allows neither. */
 const RULES_WITHOUT_SERVER = { quick_add_product_enabled: false, pos_allow_price_edit: false };
 
 export async function loadRules(): Promise<void> {

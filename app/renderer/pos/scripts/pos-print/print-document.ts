@@ -103,7 +103,8 @@ function printInFrame(html: string): void {
   frame.onload = () =>
     setTimeout(() => {
       try {
-        // `print` returns when the dialog is closed. Until then, the dialog has covered the change.
+        // `print` returns when the dialog is closed. Until then the dialog has covered the change, so the
+        // cashier can read the change only now.
         frame.contentWindow?.print();
         noteChangeShown();
       } catch (error) {

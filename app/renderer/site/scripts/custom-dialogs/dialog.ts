@@ -70,7 +70,7 @@ export function closeAllDialogs(): void {
   dialogs.clear();
 }
 
-/** Only the topmost dialog gets the key, not the dialogs under it and not the page. */
+/** Enter, Escape and Tab reach only the topmost dialog, not the dialogs under it and not the page. */
 export function handleDialogKey(event: KeyboardEvent): void {
   const dialog = topmostDialog();
   if (!dialog || !['Enter', 'Escape', 'Tab'].includes(event.key)) return;
@@ -80,7 +80,8 @@ export function handleDialogKey(event: KeyboardEvent): void {
     moveFocus(dialog.overlay, event.shiftKey);
     return;
   }
-  // A key that is held down repeats. Its first press may have opened this dialog, so it must not answer it.
+  // A key that is held down repeats. Its first press may have opened this dialog, so the repeats must not
+  // answer the dialog.
   if (event.repeat) return;
   if (event.key === 'Escape') {
     if (dialog.options.closeOnEscape) answerDialog(dialog.id, false);

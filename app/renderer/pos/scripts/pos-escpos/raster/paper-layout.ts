@@ -84,8 +84,7 @@ function layOutLargeAmount(row: Row, cols: number): LayoutItem[] {
 }
 
 /**
- * Returns the smallest width that needs no extra line and cuts no word. So no single word
- * stands alone on the last line.
+ * Returns the smallest width that needs no extra line and cuts no word. So the lines are about equally long.
  */
 function balancedWidth(text: string, cols: number): number {
   const count = _rsWrap(text, cols).length;

@@ -1,5 +1,6 @@
 /**
- * Shows the details of a row. Only the row that was chosen last is shown, in whatever order the answers come.
+ * Shows the sale or the repayment that was chosen in the history. If the cashier chooses several quickly,
+ * only the last one is shown, in whatever order the answers come.
  */
 import { findById, setShown } from '../../../lib/dom.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
@@ -71,7 +72,7 @@ function setCurrentSale(id: number, sale: HistorySale, isLocal: boolean): void {
   drawSaleLines(currentSaleItems);
 }
 
-/** The operation id comes from the list. By this id, a refund that was made on this till is found. */
+/** `operationId` comes from the list of sales. It helps to find a refund that was made on this till. */
 export async function showSaleDetails(saleId: number, operationId?: string | null): Promise<void> {
   const isChosen = startDetailsLoad();
   setDetailsInert(true);

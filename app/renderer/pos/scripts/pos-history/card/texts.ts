@@ -83,7 +83,7 @@ function refundMethodText(sale: HistorySale): string {
   return card <= 0 && (cash > 0 || sale.refund_method === 'cash') ? 'наличными' : 'картой';
 }
 
-/** Says if a repayment was cancelled or corrected, or if it cancels or corrects another one. */
+/** Says if a repayment was cancelled or corrected, or cancels or corrects another one. Otherwise null. */
 export function repaymentNote(repayment: HistoryDebtPayment): [title: string, text: string] | null {
   const { cancel_info: cancel, original_info: original } = repayment;
   if (repayment.cancelled) {

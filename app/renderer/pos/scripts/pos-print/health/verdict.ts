@@ -5,7 +5,7 @@ export interface Verdict {
   level: 'ok' | 'warn' | 'bad';
   code: string;
   text: string;
-  /** The printer that the receipt would reach. */
+  /** The selected printer, otherwise the default one. Null if neither exists. */
   target: CensusPrinter | null;
 }
 

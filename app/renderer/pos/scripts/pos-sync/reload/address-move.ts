@@ -8,9 +8,7 @@ import { hasLeaveObstacle } from '../../../lib/leave-page.ts';
 import { trackEvent } from '../../../lib/track-event.ts';
 
 let _domainMigrationSettled = false;
-/**
- * True if the address has changed while this page is open. The page itself then comes from the old address.
- */
+/** True if the server's address has changed while this page is open. A reload would use the old address. */
 export let hasServerMoved = false;
 
 /** Never rejects. After a failure, the page's next check calls it again. */

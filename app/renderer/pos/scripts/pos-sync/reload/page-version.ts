@@ -19,7 +19,8 @@ interface Versions {
 }
 
 /**
- * The server's signature of its versions and flags: the last one from the host's probe, and the page's own.
+ * The server's signature of its versions and flags, as the host's probe last reported it, and as the page
+ * itself last read it.
  */
 let hostSignature: { sig: string; at: number } | undefined;
 let pageSignature: { sig: unknown; at: number } | undefined;

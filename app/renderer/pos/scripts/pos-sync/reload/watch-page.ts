@@ -17,6 +17,6 @@ export function watchPageVersion(): void {
 function checkVersionAndMigrateAddress(): void {
   if (!_posVerRelayCovers()) checkPosStaticVersion();
   migrateServerDomain();
-  // The page may have missed an event of the host.
+  // The page may have missed a change of the connection, so update the reload button here, too.
   updatePosReloadVisibility();
 }

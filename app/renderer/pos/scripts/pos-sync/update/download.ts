@@ -1,6 +1,6 @@
 /**
- * Looks for a new program and downloads its installer. The host does this, so the window
- * can be closed meanwhile.
+ * Lets the host look for a new program and download its installer. The download goes on if the cashier closes
+ * the window.
  */
 import { errorText } from '../../../../../records/result.ts';
 import type { DownloadResult, UpdateCheck } from '../../../../../updates/bridge.ts';

@@ -1,6 +1,6 @@
 /**
  * Opens the installer, which ends the program. So the receipt must be empty, and all money records must be
- * sent. Stuck sales and repayments, and refunds that were refused for good, don't count.
+ * sent. Stuck sales and repayments, and refunds that the server will never book, don't count.
  */
 import { errorText } from '../../../../../records/result.ts';
 import { makeElement } from '../../../../lib/elements.ts';
@@ -113,7 +113,7 @@ async function launchInstaller(path: string): Promise<boolean> {
 
 /**
  * Uploads only once for each press of "Отправить и установить". More tries would not help with records that
- * the server refuses for good.
+ * the server refuses each time.
  */
 export async function syncBeforeInstall(): Promise<void> {
   fillUpdateWindow([statusBlock('spinner', paragraph('Отправляю продажи на сервер...'))], []);

@@ -18,7 +18,7 @@ export function getMinCashierVersion(): string {
 
 /**
  * Above 0 if `a` is newer, below 0 if `b` is newer. "4-beta" counts as 4, so that a test version is not told
- * to update. In the host it counts as 0.
+ * to update. The host's `compareVersions` counts it as 0.
  */
 export function comparePosVersions(a: string, b: string): number {
   const versionNumbers = (text: string) => text.split('.').map((part) => Number(/^\d+/.exec(part)?.[0] ?? 0));
