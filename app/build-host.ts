@@ -31,7 +31,7 @@ export function buildHost({ version, userDataPath, config, protection }: HostOpt
     version,
     state: initialHostState(),
     config,
-    addHandlers(part: RequestHandlers) {
+    handle(part: RequestHandlers) {
       for (const name of Object.keys(part) as RequestName[]) {
         if (handlers[name]) throw new Error(`Two modules answer the bridge request "${name}"`);
       }

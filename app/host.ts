@@ -35,7 +35,7 @@ export interface Host {
   printing: Printing;
   devices: Devices;
   /** Registers a module's handlers for bridge requests. Throws if a request already has a handler. */
-  addHandlers(handlers: RequestHandlers): void;
+  handle(handlers: RequestHandlers): void;
 }
 
 /** Who works at the till. Only `app/session/` changes these fields. */
@@ -66,7 +66,7 @@ export interface HostState extends Readonly<SignedInCashier> {
    * Owner: `app/sync/shop-work.ts`. How many functions now move data between server and database. The till
    * changes to another shop only when there are none.
    */
-  shopWorkCount: number;
+  shopWork: number;
   /** Owners: sync, session. When the last background or periodic synchronisation ended. */
   lastSyncTime: Date | null;
   /** Owners: start-up, sync, session. A time zone's name, or a text like "UTC+5". Null if unknown. */
@@ -89,7 +89,7 @@ export function initialHostState(): HostState {
     checkedCashierId: null,
     syncInProgress: false,
     backgroundSyncInProgress: false,
-    shopWorkCount: 0,
+    shopWork: 0,
     lastSyncTime: null,
     shopTimezone: null,
     pendingDbRecovery: null,

@@ -40,7 +40,7 @@ async function openDatabaseAndDevices({ database, devices, link, state }: Host):
 }
 
 /** Closes the devices and the database before the program ends: only once, and in a limited time. */
-export function registerQuitHandlers({ shell, database, devices, addHandlers }: Host): void {
+export function registerQuitHandlers({ shell, database, devices, handle }: Host): void {
   let isClosing = false;
   // If somebody starts the till again while it is closing, it must start again afterwards.
   shell.onSecondCopy(() => {
@@ -62,7 +62,7 @@ export function registerQuitHandlers({ shell, database, devices, addHandlers }: 
     return 'hold';
   });
 
-  addHandlers({
+  handle({
     'exit-app': () => shell.quit(),
     'restart-app': () => {
       console.log('Перезапуск приложения...');

@@ -27,7 +27,7 @@ describe('catalogue', () => {
     expect(await catalogueMark()).toBe(last);
 
     shop.db.exec('UPDATE products SET stock_quantity = 1 WHERE id = 1');
-    expect(await catalogueHash(), 'stock travels by itself').toBe(last);
+    expect(await catalogueHash(), 'the stock is downloaded separately').toBe(last);
     const changes = {
       price: 'UPDATE products SET price = 485 WHERE id = 1',
       removal: "DELETE FROM products WHERE name = 'Спички'",

@@ -13,7 +13,7 @@ export interface Devices {
 }
 
 export function createDevices(
-  host: Pick<Host, 'config' | 'database' | 'addHandlers' | 'window'>,
+  host: Pick<Host, 'config' | 'database' | 'handle' | 'window'>,
   ports: Ports = systemPorts,
 ): Devices {
   const display = addDisplay(host, ports, () => scanner.retryFreedPort());

@@ -17,7 +17,7 @@ export function createTestDevices(settings: Partial<AppConfig>, ports: Ports = s
   const { host, pushed } = createTestHost({ settings });
   host.database = { getProductByBarcode: async (name: string) => ({ name }) } as never;
   const ask = {} as Required<RequestHandlers>;
-  const devices = createDevices({ ...host, addHandlers: (part) => Object.assign(ask, part) }, ports);
+  const devices = createDevices({ ...host, handle: (part) => Object.assign(ask, part) }, ports);
   onTestFinished(async () => {
     vi.useRealTimers();
     await devices.close();

@@ -45,19 +45,20 @@ export function readConnParams(raw: unknown): ConnParams {
   const defaults = CONN_PARAM_DEFAULTS;
   const { checkIntervalMs } = SYNC_SETTINGS;
   return {
-    fail_step_ms: connInt(sent.fail_step_ms, 1_000, checkIntervalMs) ?? defaults.fail_step_ms,
-    online_hold_ms: connInt(sent.online_hold_ms, 0, 300_000) ?? defaults.online_hold_ms,
-    flap_window_ms: connInt(sent.flap_window_ms, 60_000, 3_600_000) ?? defaults.flap_window_ms,
-    flap_count: connInt(sent.flap_count, 2, 20) ?? defaults.flap_count,
+    fail_step_ms: wholeNumberInRange(sent.fail_step_ms, 1_000, checkIntervalMs) ?? defaults.fail_step_ms,
+    online_hold_ms: wholeNumberInRange(sent.online_hold_ms, 0, 300_000) ?? defaults.online_hold_ms,
+    flap_window_ms: wholeNumberInRange(sent.flap_window_ms, 60_000, 3_600_000) ?? defaults.flap_window_ms,
+    flap_count: wholeNumberInRange(sent.flap_count, 2, 20) ?? defaults.flap_count,
     flap_holds_ms: readHoldTimes(sent.flap_holds_ms) ?? defaults.flap_holds_ms,
     upload_on_first_ok: sent.upload_on_first_ok === true,
-    base_step_ms: connInt(sent.base_step_ms, checkIntervalMs, CONN_BASE_STEP_MAX_MS) ?? defaults.base_step_ms,
+    base_step_ms:
+      wholeNumberInRange(sent.base_step_ms, checkIntervalMs, CONN_BASE_STEP_MAX_MS) ?? defaults.base_step_ms,
     doubt_probe: sent.doubt_probe === true,
   };
 }
 
 /** Returns the value if it is a whole number within the bounds. A text such as "5000" does not count. */
-export function connInt(value: unknown, min: number, max: number): number | undefined {
+export function wholeNumberInRange(value: unknown, min: number, max: number): number | undefined {
   return Number.isInteger(value) && (value as number) >= min && (value as number) <= max
     ? (value as number)
     : undefined;
@@ -65,5 +66,5 @@ export function connInt(value: unknown, min: number, max: number): number | unde
 
 function readHoldTimes(value: unknown): number[] | undefined {
   if (!Array.isArray(value) || value.length > 5) return undefined;
-  return value.every((hold) => connInt(hold, 0, 600_000) !== undefined) ? [...value] : undefined;
+  return value.every((hold) => wholeNumberInRange(hold, 0, 600_000) !== undefined) ? [...value] : undefined;
 }

@@ -7,14 +7,14 @@ import { createProbeLoop } from './probe-loop.ts';
 import { createProbeHandler, type TransitionHost } from './transitions.ts';
 
 /** Decides whether the till is online, and starts or stops uploads and syncs when this changes. */
-export function createLink(host: ProbeHost & TransitionHost & Pick<Host, 'addHandlers'>): Link {
+export function createLink(host: ProbeHost & TransitionHost & Pick<Host, 'handle'>): Link {
   const conn = startingAutomaton(host.state);
   const { probe, afterProbe } = countAsShopWork(host.state, {
     probe: () => checkConnection(host, conn),
     afterProbe: createProbeHandler(host, conn),
   });
   const loop = createProbeLoop(conn, probe, afterProbe);
-  host.addHandlers(onlineStatusHandlers(host, conn, loop, probe));
+  host.handle(onlineStatusHandlers(host, conn, loop, probe));
 
   return {
     checkConnection: probe,

@@ -34,7 +34,7 @@ export function createProbeHandler(
       if (!state.isOnline) startOrAbortEarlyUpload(ok);
       if (transition === 'offline') goOffline();
       if (transition === 'online' && !(await goOnline())) return;
-      await offerOnlinePage();
+      await signInAndOfferOnlinePage();
     } catch (error) {
       console.error('Ошибка цикла проверки соединения:', error);
     }
@@ -107,11 +107,11 @@ export function createProbeHandler(
       sessionRestored: Boolean(state.sessionId),
       syncInProgress: !wasShortOutage,
     });
-    startSync(wasShortOutage);
+    startUploadsAndSync(wasShortOutage);
     return true;
   }
 
-  function startSync(wasShortOutage: boolean): void {
+  function startUploadsAndSync(wasShortOutage: boolean): void {
     const wasRecentlySynced = steadyNow() - lastReconnectSyncAt < SYNC_SETTINGS.reconnectSyncCooldownMs;
     if (wasShortOutage || wasRecentlySynced) {
       const reason = wasShortOutage
@@ -143,7 +143,7 @@ export function createProbeHandler(
    * Offers the online page while the offline page is open. Otherwise a cashier who signed in offline would
    * stay there for the whole day.
    */
-  async function offerOnlinePage(): Promise<void> {
+  async function signInAndOfferOnlinePage(): Promise<void> {
     if (!state.isOnline || state.forceOffline || !host.window.isOnPosOfflinePage()) return;
     conn.connectionRestoredAt ??= steadyNow();
     if (!state.sessionId) await signInSilently('фон');

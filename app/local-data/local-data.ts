@@ -8,12 +8,12 @@ import { shopSettingsHandlers } from './shop-settings.ts';
 
 /** Registers the requests by which pages use the local database. */
 export function createLocalData(
-  host: Pick<Host, 'state' | 'config' | 'database' | 'time' | 'sync' | 'uploads' | 'session' | 'addHandlers'>,
+  host: Pick<Host, 'state' | 'config' | 'database' | 'time' | 'sync' | 'uploads' | 'session' | 'handle'>,
 ): void {
-  host.addHandlers(catalogueHandlers(host));
-  host.addHandlers(shopSettingsHandlers(host));
-  host.addHandlers(cashierHandlers(host));
-  host.addHandlers(customerHandlers(host));
-  host.addHandlers(parkedReceiptHandlers(host));
-  host.addHandlers(moneyRecordHandlers(host));
+  host.handle(catalogueHandlers(host));
+  host.handle(shopSettingsHandlers(host));
+  host.handle(cashierHandlers(host));
+  host.handle(customerHandlers(host));
+  host.handle(parkedReceiptHandlers(host));
+  host.handle(moneyRecordHandlers(host));
 }

@@ -35,11 +35,8 @@ export function createPrinting(host: Host): Printing {
   return { helper, watchQueue };
 }
 
-export function addPrintSettingsRequests({
-  config,
-  addHandlers,
-}: Pick<Host, 'config' | 'addHandlers'>): void {
-  addHandlers({
+export function addPrintSettingsRequests({ config, handle }: Pick<Host, 'config' | 'handle'>): void {
+  handle({
     'print:get-config': () => toPrintSettings(config.load().print_settings),
     'print:save-config': (patch) => {
       const settings = config.load();

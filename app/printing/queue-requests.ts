@@ -6,8 +6,8 @@ const NO_HELPER_TEXT = 'Помощник печати не найден';
 const PURGE_AGE_SEC = 20;
 
 /** The bridge requests by which the printer window lists the print queues and deletes old jobs. */
-export function addQueueRequests(host: Pick<Host, 'telemetry' | 'addHandlers'>, helper: PrintHelper): void {
-  host.addHandlers({
+export function addQueueRequests(host: Pick<Host, 'telemetry' | 'handle'>, helper: PrintHelper): void {
+  host.handle({
     'printer:census': async (opts) => {
       if (!helper.available()) {
         const error = process.platform === 'win32' ? NO_HELPER_TEXT : 'Только в Windows';

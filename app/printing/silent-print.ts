@@ -10,7 +10,7 @@ const HEAL_AFTER_MS = 300;
 const MAX_COPIES = 99;
 const MAX_PAPER_WIDTH = 330;
 
-type PrintingHost = Pick<Host, 'shell' | 'state' | 'window' | 'focus' | 'telemetry' | 'time' | 'addHandlers'>;
+type PrintingHost = Pick<Host, 'shell' | 'state' | 'window' | 'focus' | 'telemetry' | 'time' | 'handle'>;
 
 /**
  * Replaces a wrong width by 80 mm. Pages may send any value, and the width decides how
@@ -71,7 +71,7 @@ export function addSilentPrintRequests(host: PrintingHost, watchQueue: WatchQueu
     return { success: true, ...(fallback && { fallback_from: asked.printer, printed_on: name }) };
   }
 
-  host.addHandlers({
+  host.handle({
     'print-receipt': (request) => printDocument('receipt', request),
 
     'test-print': (request) => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { withoutRoles } from './blocks.ts';
-import { fitLine, readyFont, readyHtml, readyLines } from './ready.ts';
+import { fitLine, readyHtml, readyReceiptFont, readyReceiptLines } from './ready.ts';
 import { tape } from './test-paper.ts';
 
 const repeatX = (count: number) => 'x'.repeat(count);
@@ -27,7 +27,7 @@ test('logos and invalid entries are left out, and a QR code divides the lines', 
     { Type: 2 },
     { Value: 'c' },
   ];
-  expect(withoutRoles(readyLines(lines, { receiptNumber: 5, loyalty: { name: 'Ерлан' } }))).toEqual([
+  expect(withoutRoles(readyReceiptLines(lines, { receiptNumber: 5, loyalty: { name: 'Ерлан' } }))).toEqual([
     { t: 'text', v: 'Чек в системе №5', align: 'center' },
     { t: 'sep', ch: '=' },
     { t: 'lines', v: ['a', 'b'] },
@@ -49,7 +49,7 @@ test("spaces at the end of a line count for the page's text size, but not for th
   ]).toEqual(['2.509', '3.400', '1.300']);
   expect(letterHeight(repeatX(36), 4)).toBe('2.330');
   const chosenFont = (line: string, width: number) =>
-    readyFont([{ Value: line }, { Type: 2, Value: repeatX(99) }], width);
+    readyReceiptFont([{ Value: line }, { Type: 2, Value: repeatX(99) }], width);
   expect([
     chosenFont(repeatX(30).padEnd(36), 58),
     chosenFont(repeatX(33), 58),

@@ -57,12 +57,12 @@ const headingLines = ({ receiptNumber }: ReadyOptions) =>
  * Returns 1, the printer's small font, if a line is too long for the large font. Then the
  * operator's columns stay in place.
  */
-export function readyFont(lines: readonly unknown[], paperWidth: number): 0 | 1 {
+export function readyReceiptFont(lines: readonly unknown[], paperWidth: number): 0 | 1 {
   const columns = charsPerLine(paperWidth, 0);
   return entryTexts(readEntries(lines)).some((value) => trimBlanksAtEnd(value).length > columns) ? 1 : 0;
 }
 
-export function readyLines(lines: readonly unknown[], options: ReadyOptions): PaperLine[] {
+export function readyReceiptLines(lines: readonly unknown[], options: ReadyOptions): PaperLine[] {
   const columns = charsPerLine(options.paperWidth, options.font);
   const body: PaperLine[] = [];
   let lineGroup: string[] = [];

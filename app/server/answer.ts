@@ -20,7 +20,7 @@ export function parseAnswer(status: number, body: string): ServerAnswer {
   try {
     const value = JSON.parse(body);
     // Callers read fields of the answer without a check, so it must not be null.
-    if (value !== null) return withStatus(value, status);
+    if (value !== null) return addHiddenStatus(value, status);
   } catch {
     // Only an error page is safe to log: other texts can hold data of the shop.
     const isPage = /^\s*<(!doctype|html)/i.test(body);
@@ -34,7 +34,7 @@ export function parseAnswer(status: number, body: string): ServerAnswer {
  * Adds the HTTP status as a hidden field. So the status is not sent to pages, and is not listed with the
  * server's own fields.
  */
-export function withStatus(value: unknown, status: number): ServerAnswer {
+export function addHiddenStatus(value: unknown, status: number): ServerAnswer {
   if (typeof value === 'object' && value !== null) {
     Object.defineProperty(value, '__httpStatus', { value: status, enumerable: false });
   }

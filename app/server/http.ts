@@ -5,7 +5,7 @@ import { createGunzip } from 'node:zlib';
 import type { AppConfig } from '../config/schema.ts';
 import type { Host, Http, HttpOptions, ServerAnswer } from '../host.ts';
 import { errorText } from '../records/result.ts';
-import { parseAnswer, withStatus } from './answer.ts';
+import { addHiddenStatus, parseAnswer } from './answer.ts';
 import { parseInSlices } from './json-slices.ts';
 import { sendWithRedirects } from './send-request.ts';
 
@@ -31,9 +31,9 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
     activeRequests.add(endWithError);
 
     sendAndRead(url, options, connection.signal).then(
-      (answer) => finish(() => resolve(answer)),
+      (answer) => finishRequest(() => resolve(answer)),
       (error) =>
-        finish(() => {
+        finishRequest(() => {
           console.error('httpRequest error:', withoutQuery(url), errorText(error));
           reject(error);
         }),
@@ -41,7 +41,7 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
     return promise;
 
     /** Ends the request with its first result. Later results are ignored. */
-    function finish(settle: () => void): void {
+    function finishRequest(settle: () => void): void {
       if (!activeRequests.delete(endWithError)) return;
       clearTimeout(timer);
       settle();
@@ -51,7 +51,7 @@ export function createHttp(host: Pick<Host, 'state' | 'telemetry'>): Http {
      * Tells the caller the error first. Otherwise the caller would get the error of the closed connection.
      */
     function endWithError(error: Error): void {
-      finish(() => reject(error));
+      finishRequest(() => reject(error));
       connection.abort();
     }
 
@@ -144,7 +144,7 @@ async function readAnswer(
   if (unparsedList || chunks.length >= LARGE_BODY_CHUNKS) {
     try {
       const value = await parseInSlices(chunks, unparsedList);
-      if (value !== null) return withStatus(value, status);
+      if (value !== null) return addHiddenStatus(value, status);
     } catch {
       // The body is not JSON. `parseAnswer` returns it as text.
     }

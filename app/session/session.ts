@@ -11,7 +11,7 @@ import { updateSignedInCashier } from './signed-in-cashier.ts';
 
 /** Manages who works at this till: the selected cashier, the sign-in and the local shift. */
 export function createSession(
-  host: Pick<Host, 'state' | 'config' | 'http' | 'database' | 'window' | 'uploads' | 'addHandlers'>,
+  host: Pick<Host, 'state' | 'config' | 'http' | 'database' | 'window' | 'uploads' | 'handle'>,
 ): Session {
   const recovery = createOnlineRecovery();
   const session = createServerSession(host);
@@ -53,7 +53,7 @@ export function createSession(
     updateSignedInCashier(host.state, { currentStoreId: storeId });
   }
 
-  host.addHandlers({
+  host.handle({
     async 'get-cashiers'() {
       enterStore(host.config.load().store_id || 1);
       try {

@@ -113,9 +113,9 @@ test('uploads, syncs and probes count as work for the shop until they end', asyn
   await pairWith(bakery);
   for (const work of [uploads.syncOfflineSales, sync.syncCustomersFromServer, link.checkConnection]) {
     const done = work();
-    expect(state.shopWorkCount, work.name).toBe(1);
+    expect(state.shopWork, work.name).toBe(1);
     await done;
-    expect(state.shopWorkCount, work.name).toBe(0);
+    expect(state.shopWork, work.name).toBe(0);
   }
 });
 

@@ -116,14 +116,14 @@ export function createFocusHealer({ getWindow, track, sleep = pause, log, now = 
   return { heal };
 }
 
-export function createFocusKeeper(host: Pick<Host, 'window' | 'telemetry' | 'addHandlers'>): FocusKeeper {
+export function createFocusKeeper(host: Pick<Host, 'window' | 'telemetry' | 'handle'>): FocusKeeper {
   const { heal } = createFocusHealer({
     getWindow: () => host.window.current(),
     track: (eventType, details) => host.telemetry.trackDebugEvent(eventType, details),
     log: console.log,
   });
 
-  host.addHandlers({
+  host.handle({
     'window:heal-focus': async (opts) => {
       try {
         return await heal(opts?.trigger || 'keys', { keysProven: true });

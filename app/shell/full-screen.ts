@@ -6,7 +6,7 @@ import type { ShellWindow } from './shell.ts';
  * cashier's own choice is saved.
  */
 export function watchFullScreen(
-  host: Pick<Host, 'config' | 'addHandlers'>,
+  host: Pick<Host, 'config' | 'handle'>,
   getLiveWindow: () => ShellWindow | null,
 ) {
   function toggleFullScreen(): void {
@@ -25,7 +25,7 @@ export function watchFullScreen(
     }
   }
 
-  host.addHandlers({
+  host.handle({
     'toggle-fullscreen': () => {
       toggleFullScreen();
       return { success: true };

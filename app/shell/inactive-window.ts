@@ -9,7 +9,7 @@ function timeSpanName(ms: number, spans: [below: number, name: string][], beyond
 
 /** Notes when the main window is minimised or has no focus, because scans do not reach the till then. */
 export function watchInactiveWindow(
-  host: Pick<Host, 'state' | 'telemetry' | 'addHandlers'>,
+  host: Pick<Host, 'state' | 'telemetry' | 'handle'>,
   getLiveWindow: () => ShellWindow | null,
 ) {
   let minimized: { at: number; fromFullScreen: boolean } | null = null;
@@ -85,7 +85,7 @@ export function watchInactiveWindow(
     });
   }
 
-  host.addHandlers({ 'minimize-window': minimizeWindow });
+  host.handle({ 'minimize-window': minimizeWindow });
 
   return {
     isMinimizedByCashier: () => minimized !== null,

@@ -15,10 +15,7 @@ import type { ShellWindow } from './shell.ts';
 const IS_POS_PAGE_SCRIPT = `typeof renderCart === 'function' && typeof completeSale === 'function'`;
 
 export function createMainWindow(
-  host: Pick<
-    Host,
-    'version' | 'state' | 'config' | 'shell' | 'focus' | 'session' | 'telemetry' | 'addHandlers'
-  >,
+  host: Pick<Host, 'version' | 'state' | 'config' | 'shell' | 'focus' | 'session' | 'telemetry' | 'handle'>,
   /** The handlers of all modules. The list is complete when the main window is created. */
   handlers: RequestHandlers,
 ): MainWindow {
@@ -73,7 +70,7 @@ export function createMainWindow(
     setTimeout(() => host.focus.heal('navigation').catch(() => {}), 400);
   }
 
-  host.addHandlers({
+  host.handle({
     'set-zoom': (factor) => {
       getLiveWindow()?.setZoom(factor);
       return { success: true };

@@ -17,7 +17,7 @@ export async function becomeOnlyCopy(userDataPath: string, onSecondCopy: () => v
     process.kill(pid, 'SIGKILL');
   }
 
-  function showMessage(): void {
+  function warnOfHangingCopy(): void {
     console.warn('Касса уже запущена, но не отвечает. Ждём, пока она ответит или завершится');
     hangMessage = import('./hang-message.ts')
       .then(({ showHangMessage }) => showHangMessage(userDataPath, killHangingCopy))
@@ -27,7 +27,7 @@ export async function becomeOnlyCopy(userDataPath: string, onSecondCopy: () => v
       });
   }
 
-  const isOnlyCopy = await takeInstanceLock(userDataPath, { onSecondCopy, onSilence: showMessage });
+  const isOnlyCopy = await takeInstanceLock(userDataPath, { onSecondCopy, onSilence: warnOfHangingCopy });
   if (isOnlyCopy) writePidFile();
   (await hangMessage)?.();
   return isOnlyCopy;

@@ -5,7 +5,7 @@ import type { FailedLoad, Navigation, ShellWindow } from './shell.ts';
 
 /** Decides which page the main window shows: where the cashier may go, and what comes if a page fails. */
 export function createRouter(
-  host: Pick<Host, 'state' | 'config' | 'shell' | 'session' | 'addHandlers'>,
+  host: Pick<Host, 'state' | 'config' | 'shell' | 'session' | 'handle'>,
   getLiveWindow: () => ShellWindow | null,
 ) {
   function showPage(name: string): void {
@@ -76,7 +76,7 @@ export function createRouter(
     showPage('pos_offline');
   }
 
-  host.addHandlers({ 'navigate-to': navigateTo });
+  host.handle({ 'navigate-to': navigateTo });
 
   return {
     showServerPos,

@@ -5,13 +5,13 @@ const OFFLINE_RESULT: SyncResult = { success: false, error: 'Нет соедин
 
 /** The bridge requests by which a page starts syncs and uploads. */
 export function handleSyncRequests(
-  host: Pick<Host, 'state' | 'database' | 'uploads' | 'addHandlers'>,
+  host: Pick<Host, 'state' | 'database' | 'uploads' | 'handle'>,
   sync: Sync,
 ): void {
   const onlyWhenOnline = (work: () => Promise<SyncResult>) => async () =>
     host.state.isOnline ? work() : OFFLINE_RESULT;
 
-  host.addHandlers({
+  host.handle({
     'sync-products': onlyWhenOnline(sync.syncProductsFromServer),
     'smart-sync-products': onlyWhenOnline(async () =>
       (await hasProducts()) ? sync.smartSyncProducts() : sync.syncProductsFromServer(),

@@ -44,11 +44,11 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
   ];
 
   function start(): void {
-    startStaggeredInterval(uploadUnsentMoney, UPLOAD_TICK_MS, UPLOAD_TICK_OFFSET_MS);
+    startStaggeredInterval(uploadMoneyAndSyncStock, UPLOAD_TICK_MS, UPLOAD_TICK_OFFSET_MS);
     startStaggeredInterval(periodicSync, SYNC_SETTINGS.productsSyncIntervalMs, PERIODIC_OFFSET_MS);
   }
 
-  async function uploadUnsentMoney(): Promise<void> {
+  async function uploadMoneyAndSyncStock(): Promise<void> {
     if (!state.isOnline || state.syncInProgress) return;
     try {
       const sales = await host.uploads.getSendableUnsyncedSalesCount();

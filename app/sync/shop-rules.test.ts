@@ -188,7 +188,7 @@ test('people and bank accounts that the server no longer lists are deleted, and 
     (await database.verifyCashierPin(id, pin)).success;
   const isAdminPinRight = async (pin: string) =>
     (await database.verifyAdminPinOffline(pin, 'refund', {}, null)).success;
-  const rightPins = async () => [
+  const checkAllPins = async () => [
     [
       await isCashierPinRight(1, '1111'),
       await isCashierPinRight(2, '2222'),
@@ -203,7 +203,7 @@ test('people and bank accounts that the server no longer lists are deleted, and 
     admin_authorizers: [makeAdmin(8, '8888'), makeAdmin(9, '9999')],
   };
   await sync.syncCashiersFromServer();
-  expect(await rightPins()).toEqual([
+  expect(await checkAllPins()).toEqual([
     [true, true, false],
     [true, true],
   ]);
@@ -213,7 +213,7 @@ test('people and bank accounts that the server no longer lists are deleted, and 
     admin_authorizers: [makeAdmin(9, '9999')],
   };
   await sync.syncCashiersFromServer();
-  expect(await rightPins()).toEqual([
+  expect(await checkAllPins()).toEqual([
     [false, false, true],
     [false, true],
   ]);

@@ -15,11 +15,11 @@ export function countAsShopWork<Works extends Record<keyof Works, AsyncWork>>(
   const countedWorks = Object.entries<AsyncWork>(works).map(([name, work]) => [
     name,
     async (...args: never[]) => {
-      state.shopWorkCount++;
+      state.shopWork++;
       try {
         return await work(...args);
       } finally {
-        state.shopWorkCount--;
+        state.shopWork--;
       }
     },
   ]);
@@ -34,5 +34,5 @@ export async function abortShopWork({ state, http }: Pick<Host, 'state' | 'http'
   do {
     http.abortInflightRequests('касса подключается к другому магазину');
     await pause(20);
-  } while (state.shopWorkCount > 0);
+  } while (state.shopWork > 0);
 }

@@ -58,8 +58,8 @@ test('while sales without stock are allowed, the till only asks every five minut
 });
 
 test.each([
-  ['asked for the switch alone', { metaOnly: true }, false],
-  ['that turns the block on', {}, true],
+  ['to a request without the stock list', { metaOnly: true }, false],
+  ['that begins to forbid sales without stock', {}, true],
 ])('after an answer %s, the till stores no stock mark', async (_, options, pos_block_sale_without_stock) => {
   till.answers.stock = { success: true, server_time: 't1', pos_block_sale_without_stock };
   expect(await till.sync.syncStock(options)).toMatchObject({ success: true });

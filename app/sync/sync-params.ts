@@ -1,4 +1,4 @@
-import { connInt } from '../link/conn-params.ts';
+import { wholeNumberInRange } from '../link/conn-params.ts';
 
 /** The server's settings for the reference bundle. They come with every successful probe. */
 export interface SyncParams {
@@ -18,6 +18,7 @@ export function readSyncParams(raw: unknown): SyncParams {
   const sent = raw as Record<string, unknown>;
   return {
     bundle: sent.bundle === true,
-    full_every_ms: connInt(sent.full_every_ms, 120_000, 3_600_000) ?? SYNC_PARAM_DEFAULTS.full_every_ms,
+    full_every_ms:
+      wholeNumberInRange(sent.full_every_ms, 120_000, 3_600_000) ?? SYNC_PARAM_DEFAULTS.full_every_ms,
   };
 }

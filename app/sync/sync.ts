@@ -10,16 +10,7 @@ import { createStockSync } from './stock.ts';
 
 export type SyncHost = Pick<
   Host,
-  | 'state'
-  | 'config'
-  | 'http'
-  | 'database'
-  | 'telemetry'
-  | 'uploads'
-  | 'window'
-  | 'time'
-  | 'addHandlers'
-  | 'sync'
+  'state' | 'config' | 'http' | 'database' | 'telemetry' | 'uploads' | 'window' | 'time' | 'handle' | 'sync'
 >;
 
 /** Everything that downloads data from the server, and the schedule for downloads and uploads. */

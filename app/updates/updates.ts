@@ -9,11 +9,11 @@ import { pageHandlers } from './pages.ts';
 const CLEANUP_AFTER_MS = 15_000;
 
 export function addUpdateRequests(
-  host: Pick<Host, 'version' | 'http' | 'window' | 'shell' | 'addHandlers'>,
+  host: Pick<Host, 'version' | 'http' | 'window' | 'shell' | 'handle'>,
 ): void {
   const bases = updateBases();
   const downloads = downloadsFolder();
-  host.addHandlers(installerHandlers(host, { bases, downloads, arch: process.arch, open: openFile }));
-  host.addHandlers(pageHandlers(host, { bases, userDataPath: host.shell.userDataPath }));
+  host.handle(installerHandlers(host, { bases, downloads, arch: process.arch, open: openFile }));
+  host.handle(pageHandlers(host, { bases, userDataPath: host.shell.userDataPath }));
   setTimeout(() => cleanupOldInstallers(downloads, host.version), CLEANUP_AFTER_MS).unref();
 }

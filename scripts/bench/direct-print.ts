@@ -74,15 +74,15 @@ const drawingTimerScript = `(async () => {
   const start = performance.now();
   let last = start;
   let longest = 0;
-  const look = () => {
+  const measureDelay = () => {
     longest = Math.max(longest, performance.now() - last);
     last = performance.now();
     port2.postMessage(0);
   };
-  port1.onmessage = look;
-  look();
+  port1.onmessage = measureDelay;
+  measureDelay();
   escposBytesToBase64((await escposBuildRasterBytes(doc, { paperWidth: 80 })).bytes);
-  look();
+  measureDelay();
   port1.close();
   return { whole: last - start, longest };
 })()`;

@@ -113,19 +113,19 @@ async function pressBareKeys(page: Page): Promise<void> {
 const scanTimerScript = `{
   window.times = { scan: [], bare: [] };
   let enterAt = 0;
-  const watch = (element, what, from) => element?.setAttribute('elementtiming', what + ' ' + from);
+  const notePaintTime = (element, what, from) => element?.setAttribute('elementtiming', what + ' ' + from);
   document.addEventListener('keydown', ({ key, timeStamp }) => {
     if (key === 'Enter') enterAt = timeStamp;
     if (key !== 'F9') return;
     const word = document.createElement('div');
     word.textContent = Math.round(timeStamp);
-    watch(word, 'bare', timeStamp);
+    notePaintTime(word, 'bare', timeStamp);
     receiptNumber.replaceChildren(word);
   }, { capture: true });
   new MutationObserver(() => {
     const name = cartItems.lastElementChild?.querySelector('.cart-name');
-    if (enterAt) watch(name, 'scan', enterAt);
-    else if (window.painted) watch(name, 'cable', cart.at(-1)?.barcode);
+    if (enterAt) notePaintTime(name, 'scan', enterAt);
+    else if (window.painted) notePaintTime(name, 'cable', cart.at(-1)?.barcode);
     enterAt = 0;
   }).observe(cartItems, { childList: true });
   new PerformanceObserver((list) => {

@@ -83,8 +83,8 @@ describe('after a mistyped PIN, the right PIN signs the cashier in', () => {
   });
 
   test.each([
-    ['types one digit at once, then pauses', ['1', 650, '234', 500]],
-    ['types the whole PIN at once', ['1234', 500]],
+    ['types one digit immediately, then pauses', ['1', 650, '234', 500]],
+    ['types the whole PIN without a pause', ['1234', 500]],
     ['deletes a digit and types it again later', ['123', 'Backspace', 2000, '34']],
     ['deletes a wrong first digit', ['4', 600, 'Backspace', '1234']],
   ])('the cashier %s', async (_, steps) => {

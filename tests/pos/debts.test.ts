@@ -66,7 +66,7 @@ async function openCustomerPicker(till: ShiftTill, quantity = 1): Promise<void> 
   await till.page.locator('#customerTiles .customer-tile').first().waitFor();
 }
 
-async function typeRepayment(till: ShiftTill, name: string, amount: string): Promise<void> {
+async function fillRepaymentForm(till: ShiftTill, name: string, amount: string): Promise<void> {
   await till.run('openDebtPaymentModal()');
   await pressButton(till, name);
   await till.type(amount);
@@ -221,7 +221,7 @@ test('both lists of customers include the sales and repayments that this till ha
 describe('a repayment', () => {
   test('takes at most the debt, gives change, and is not confirmed by a scan', async () => {
     const till = await openTill({ desktop: true });
-    await typeRepayment(till, BAKYT.name, '');
+    await fillRepaymentForm(till, BAKYT.name, '');
     await pressButton(till, 'ПОГАСИТЬ');
     await pressButton(till, 'Под расчёт');
     await till.scan(MILK_BARCODE);
@@ -245,7 +245,7 @@ describe('a repayment', () => {
       await answered;
       await route.continue();
     });
-    await typeRepayment(till, BAKYT.name, '500');
+    await fillRepaymentForm(till, BAKYT.name, '500');
     await pressButton(till, 'ПОГАСИТЬ');
     await till.type('7', 400);
     await till.scan(MILK_BARCODE);
@@ -265,7 +265,7 @@ describe('a repayment', () => {
     const till = await openTill();
     await sell(till.shop, till.cashier, { method: 'debt', more: { customer_id: ROZA.id } });
     await till.run(`initBankAccounts([{ id: 1, name: 'Первый' }, { id: 2, name: 'Второй' }], true)`);
-    await typeRepayment(till, ROZA.name, '1000');
+    await fillRepaymentForm(till, ROZA.name, '1000');
     for (const key of ['Карта', 'Второй', 'ПОГАСИТЬ']) await pressButton(till, key);
     await waitForNotice(till, 'Долг погашен: 1 000 ₸');
     expect(till.shop.db.prepare('SELECT * FROM debt_payments').all()).toMatchObject([
@@ -284,12 +284,12 @@ describe('a repayment', () => {
   test('without an answer is not stored on the till as well, and is finished by itself, even on the next page', async () => {
     const till = await openTill({ desktop: true });
     till.shop.misbehave({ path: BAKYT.path, fault: 'lost-answer' });
-    await typeRepayment(till, BAKYT.name, '2000');
+    await fillRepaymentForm(till, BAKYT.name, '2000');
     await pressButton(till, 'ПОГАСИТЬ');
     await waitForNotice(till, UNANSWERED_NOTICE);
     await till.run('setOnlineStatus(false)');
     await till.press('Escape');
-    await typeRepayment(till, BAKYT.name, '2000');
+    await fillRepaymentForm(till, BAKYT.name, '2000');
     await pressButton(till, 'ПОГАСИТЬ');
     await till.until('said.length === 2');
     const told = `Погашение 2 000 ₸ (${BAKYT.name}) уже отправлено — ${UNANSWERED_NOTICE}`;
@@ -328,7 +328,7 @@ describe('a repayment', () => {
       await till.spy('printDebtPaymentReceipt');
     }
     till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
-    await typeRepayment(till, BAKYT.name, '300');
+    await fillRepaymentForm(till, BAKYT.name, '300');
     await pressButton(till, 'ПОГАСИТЬ');
     await waitForNotice(till, UNANSWERED_NOTICE);
 
@@ -360,7 +360,7 @@ describe('a repayment', () => {
     async (_, options) => {
       const till = await openTill(options);
       till.shop.misbehave({ path: BAKYT.path, fault: 'not-json', times: 1 });
-      await typeRepayment(till, BAKYT.name, '300');
+      await fillRepaymentForm(till, BAKYT.name, '300');
       await pressButton(till, 'ПОГАСИТЬ');
       await waitForNotice(till, UNANSWERED_NOTICE);
       await till.type('0');
@@ -377,7 +377,7 @@ describe('a repayment', () => {
   test('without an answer is not repeated if another tab of the browser has finished it', async () => {
     const till = await openTill();
     await till.filter(BAKYT.path);
-    await typeRepayment(till, BAKYT.name, '500');
+    await fillRepaymentForm(till, BAKYT.name, '500');
     await pressButton(till, 'ПОГАСИТЬ');
     await waitForNotice(till, UNANSWERED_NOTICE);
     await till.run('localStorage.clear()');
@@ -389,7 +389,7 @@ describe('a repayment', () => {
   test('that was refused can be typed again, and the new digits replace the old sum', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', status: 400, times: 1 });
-    await typeRepayment(till, BAKYT.name, '500');
+    await fillRepaymentForm(till, BAKYT.name, '500');
     await pressButton(till, 'ПОГАСИТЬ');
     await till.until('said.length === 1');
     await till.type('300');
@@ -399,7 +399,7 @@ describe('a repayment', () => {
   test('by card that was refused names the sum that must be returned', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'refuse', status: 400, times: 1 });
-    await typeRepayment(till, BAKYT.name, '500');
+    await fillRepaymentForm(till, BAKYT.name, '500');
     for (const key of ['Карта', 'ПОГАСИТЬ']) await pressButton(till, key);
     await waitForNotice(till, `Погашение 500 ₸ (${BAKYT.name}) не записано`);
   });
@@ -412,7 +412,7 @@ describe('a repayment', () => {
       await refused;
       await route.fulfill({ status: 400, json: refusal });
     });
-    await typeRepayment(till, BAKYT.name, '500');
+    await fillRepaymentForm(till, BAKYT.name, '500');
     await pressButton(till, 'ПОГАСИТЬ');
     await till.press('Escape');
     expect((await till.toasts()).join()).toContain('Деньги не возвращайте');
@@ -424,7 +424,7 @@ describe('a repayment', () => {
   test('without an answer blocks only its own customer, and does not change the form of the next customer', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'head-only', times: 1 });
-    await typeRepayment(till, BAKYT.name, '500');
+    await fillRepaymentForm(till, BAKYT.name, '500');
     await pressButton(till, 'ПОГАСИТЬ');
     await till.press('Enter');
     await waitForNotice(till, 'дождитесь ответа');
@@ -435,10 +435,10 @@ describe('a repayment', () => {
     await till.run('said.length = 0');
     await till.press('Escape');
     expect(await till.said()).toEqual([expect.stringContaining(UNANSWERED_NOTICE)]);
-    await typeRepayment(till, ROZA.name, '500');
+    await fillRepaymentForm(till, ROZA.name, '500');
     await pressButton(till, 'ПОГАСИТЬ');
     await waitForNotice(till, 'Долг погашен: 500 ₸');
-    await typeRepayment(till, ROZA.name, '70');
+    await fillRepaymentForm(till, ROZA.name, '70');
     await waitForNotice(till, `Долг погашен: 500 ₸ (${BAKYT.name}) · Наличные`, 1000);
     expect(bookedRepayments(till)).toEqual(['1 500 cash', '5 500 cash']);
     expect([await till.isShown('debtPaymentForm'), await till.value('debtPaymentAmount')]).toEqual([
@@ -450,7 +450,7 @@ describe('a repayment', () => {
   test('is booked once if the shop books it after an error page, and is reported if the shop refuses it later', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'late', delay: 50, times: 1 });
-    await typeRepayment(till, BAKYT.name, '100');
+    await fillRepaymentForm(till, BAKYT.name, '100');
     await pressButton(till, 'ПОГАСИТЬ');
     await expect.poll(() => bookedRepayments(till)).toHaveLength(1);
     await waitForNotice(till, 'Долг погашен: 100 ₸', 500);
@@ -463,7 +463,7 @@ describe('a repayment', () => {
       status: 400,
       body: { success: false, error: 'Нельзя' },
     });
-    await typeRepayment(till, BAKYT.name, '200');
+    await fillRepaymentForm(till, BAKYT.name, '200');
     await pressButton(till, 'ПОГАСИТЬ');
     await waitForNotice(till, `Погашение 200 ₸ (${BAKYT.name}) не записано: Нельзя\nВерните деньги`, 500);
     expect(bookedRepayments(till)).toEqual(['1 100 cash']);
@@ -475,7 +475,7 @@ describe('a repayment', () => {
     ['500', 'repeated while the lists fail, too', UNANSWERED_NOTICE, '/api/*'],
   ])('of %s ₸ that the server refuses although it has booked it is %s', async (sum, _, told, failing) => {
     const till = await openTill();
-    await typeRepayment(till, BAKYT.name, sum);
+    await fillRepaymentForm(till, BAKYT.name, sum);
     await till.page.route(`**${BAKYT.path}`, async (route) => {
       await route.fetch();
       if (failing) till.shop.misbehave({ path: failing, fault: 'refuse', times: 6 });
@@ -492,7 +492,7 @@ describe('a repayment', () => {
 
   describe('that the server answers three times without confirming it', () => {
     async function tryToPayByCard(till: ShiftTill, amount = '500'): Promise<void> {
-      await typeRepayment(till, BAKYT.name, amount);
+      await fillRepaymentForm(till, BAKYT.name, amount);
       await pressButton(till, 'Карта');
       for (let tries = 0; tries < 3; tries++) await pressButton(till, 'ПОГАСИТЬ');
       await till.until('!debtPaymentConfirmBtn.disabled');
@@ -584,7 +584,7 @@ describe('a repayment', () => {
   test('without an answer waits until the next shift is open', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'html-502', times: 1 });
-    await typeRepayment(till, BAKYT.name, '500');
+    await fillRepaymentForm(till, BAKYT.name, '500');
     await pressButton(till, 'ПОГАСИТЬ');
     await waitForNotice(till, UNANSWERED_NOTICE);
     till.shop.db.exec(`UPDATE shifts SET closed_at = '2026-01-01T20:00:00.000Z'`);
@@ -594,7 +594,7 @@ describe('a repayment', () => {
     await till.page.reload();
     await waitForNotice(till, 'Ошибка сервера');
     await till.pass(30_000);
-    await typeRepayment(till, BAKYT.name, '500');
+    await fillRepaymentForm(till, BAKYT.name, '500');
     await pressButton(till, 'ПОГАСИТЬ');
     await waitForNotice(till, 'уже отправлено — касса закончит его, когда откроется смена');
     await till.cashier.post('/api/shift/open', { opening_cash: 0 });
@@ -605,7 +605,7 @@ describe('a repayment', () => {
   test('is stored on the till if the server is away, and a failed save is repeated with the same data', async () => {
     const till = await openTill({ desktop: true });
     await till.run('setOnlineStatus(false); hostAnswers.saveOfflineDebtPayment = { success: false }');
-    await typeRepayment(till, BAKYT.name, '500');
+    await fillRepaymentForm(till, BAKYT.name, '500');
     await pressButton(till, 'ПОГАСИТЬ');
     await waitForNotice(till, 'Ошибка сохранения погашения');
     expect(await till.spied()).toEqual([]);
@@ -620,9 +620,9 @@ describe('a repayment', () => {
 });
 
 describe('a correction', () => {
-  async function repayDebtAndOpenCard(options?: ShiftTillOptions): Promise<ShiftTill> {
+  async function repayDebtAndOpenDetails(options?: ShiftTillOptions): Promise<ShiftTill> {
     const till = await openTill(options);
-    await typeRepayment(till, BAKYT.name, '1000');
+    await fillRepaymentForm(till, BAKYT.name, '1000');
     await pressButton(till, 'ПОГАСИТЬ');
     await waitForNotice(till, 'Долг погашен');
     await till.run('showHistoryModal()');
@@ -632,7 +632,7 @@ describe('a correction', () => {
   }
 
   test('that cancels a repayment needs an administrator and a reason, and restores the debt', async () => {
-    const till = await repayDebtAndOpenCard({ settings: { pos_require_admin_for_actions: true } });
+    const till = await repayDebtAndOpenDetails({ settings: { pos_require_admin_for_actions: true } });
     await pressButton(till, 'Отменить');
     await till.type('9999');
     await till.press('Enter');
@@ -654,7 +654,7 @@ describe('a correction', () => {
     ['does not prevent another one', true],
     ['but that is booked there is recognised', false],
   ])('that the server answers three times without success %s', async (_, isFiltered) => {
-    const till = await repayDebtAndOpenCard();
+    const till = await repayDebtAndOpenDetails();
     const path = '/api/customers/debt-payments/1/change-method';
     if (isFiltered) await till.filter(path);
     else till.shop.misbehave({ path, fault: 'not-json' });
@@ -673,7 +673,7 @@ describe('a correction', () => {
   });
 
   test('without an answer is finished before any other correction', async () => {
-    const till = await repayDebtAndOpenCard();
+    const till = await repayDebtAndOpenDetails();
     till.shop.misbehave({ path: '/api/customers/debt-payments/*', fault: 'not-json', times: 1 });
     await pressButton(till, 'Исправить оплату');
     await till.page.click('#debtCancelSubmitBtn');
@@ -720,7 +720,7 @@ describe('the end of a shift', () => {
   test('waits for a repayment without an answer, and repeats it immediately', async () => {
     const till = await openTill();
     till.shop.misbehave({ path: BAKYT.path, fault: 'html-502' });
-    await typeRepayment(till, BAKYT.name, '500');
+    await fillRepaymentForm(till, BAKYT.name, '500');
     await till.run('confirmDebtPayment().then(closeDebtPaymentModal).then(showCloseShiftModal)');
     expect([(await till.said()).at(-1), await till.openWindows()]).toEqual([UNSENT_REPAYMENT_NOTICE, []]);
     till.shop.behave();
@@ -745,7 +745,7 @@ describe('the end of a shift', () => {
     async (_, fail) => {
       const till = await openTill();
       till.shop.misbehave({ path: BAKYT.path, fault: 'cut-body', times: 1 });
-      await typeRepayment(till, BAKYT.name, '500');
+      await fillRepaymentForm(till, BAKYT.name, '500');
       await till.run('confirmDebtPayment().then(closeDebtPaymentModal)');
       await fail(till);
       for (let tries = 0; tries < 2; tries++) await till.run('showCloseShiftModal()');

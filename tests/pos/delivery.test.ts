@@ -33,7 +33,7 @@ async function pressButton(till: ShiftTill, name: string | RegExp): Promise<void
   await till.page.locator('.modal-overlay.show').last().getByRole('button', { name }).first().click();
 }
 
-async function typeOrder(till: ShiftTill, name = 'Гульнара'): Promise<void> {
+async function fillOrderForm(till: ShiftTill, name = 'Гульнара'): Promise<void> {
   for (const key of ['Новый заказ', 'Молочные продукты', 'Молоко 2,5%', 'Кому и куда'])
     await pressButton(till, key);
   await till.page.getByLabel('ФИО клиента').fill(name);
@@ -44,7 +44,7 @@ const waitForNotice = (till: ShiftTill, text: string, step?: number) =>
 const tableRows = ({ shop }: ShiftTill, table: string) =>
   shop.db.prepare(`SELECT * FROM ${table} ORDER BY id`).all();
 const milkStock = (till: ShiftTill) => Number(tableRows(till, 'products')[0]?.stock_quantity);
-const cardButtonTexts = (till: ShiftTill) =>
+const orderButtonTexts = (till: ShiftTill) =>
   till.run<string[]>(`[...document.querySelectorAll('.dlv-card')].map((card) =>
     [...card.querySelectorAll('.dlv-paid, button')].map((part) => part.textContent).join(' | '))`);
 
@@ -72,7 +72,7 @@ test('an order offers the buttons that its status and payment allow, and texts f
     body: { success: true, orders },
   });
   await till.run('loadDeliveryOrders()');
-  expect(await cardButtonTexts(till)).toEqual(cases.map(([, , keys]) => keys));
+  expect(await orderButtonTexts(till)).toEqual(cases.map(([, , keys]) => keys));
   expect(await till.text('deliveryOrdersList')).toMatch(/constructor.*<i>$/);
 });
 
@@ -99,7 +99,7 @@ test('the lists of orders and products show the answer to the latest request, no
 test('a prepaid order is booked on the chosen bank account, and finishing it makes no second sale', async () => {
   const till = await openOrderList(0, { settings: { split_bank_accounts: true } });
   const stockBefore = milkStock(till);
-  await typeOrder(till);
+  await fillOrderForm(till);
   await till.page.locator('#deliveryRecipientPhone').fill('701 123 45 67');
   await till.page.getByLabel('Сохранить клиента').check();
   await pressButton(till, /^300$/);
@@ -136,7 +136,7 @@ test('a prepaid order is booked on the chosen bank account, and finishing it mak
 
 test('without a name, without goods or with too little stock no order is created, and the form stays', async () => {
   const till = await openOrderList(0);
-  await typeOrder(till, ' ');
+  await fillOrderForm(till, ' ');
   await pressButton(till, 'Товары');
   await pressButton(till, /^СОЗДАТЬ/);
   expect(await till.run('document.activeElement.id')).toBe('deliveryRecipientName');
@@ -215,7 +215,7 @@ test.each(['keys', 'cable'])(
   'a scan while the address is open searches goods for the order (by %s)',
   async (way) => {
     const till = await openOrderList(0);
-    await typeOrder(till);
+    await fillOrderForm(till);
     await till.page.getByText('Стоимость доставки').click();
     await till.run('document.activeElement.blur()');
     await till.type('ул');
@@ -236,7 +236,7 @@ test.each(['keys', 'cable'])(
 
 test('the on-screen keyboard types into the touched field, and its text never gets into the product search', async () => {
   const till = await openOrderList(0);
-  await typeOrder(till);
+  await fillOrderForm(till);
   await pressButton(till, 'Виртуальная клавиатура');
   await till.page.locator('#deliveryRecipientPhone').click();
   await till.run(`for (const key of '87011234567') keyboardPress(key)`);
@@ -250,7 +250,7 @@ test('the on-screen keyboard types into the touched field, and its text never ge
 
 test('an order without an answer is created once, even after a reload, and the till tells if later changes are missing', async () => {
   const till = await openOrderList(0);
-  await typeOrder(till);
+  await fillOrderForm(till);
   till.shop.misbehave({ path: `${DELIVERY_API}/create`, fault: 'lost-answer' });
   await pressButton(till, /^СОЗДАТЬ/);
   await waitForNotice(till, 'Ошибка соединения');
@@ -278,7 +278,7 @@ describe('an order that the server has answered three times without confirming i
   async function openStuckOrder(): Promise<ShiftTill> {
     const till = await openOrderList(0);
     await till.filter(CREATE_PATH, `"product_id":${MILK_ID},`);
-    await typeOrder(till);
+    await fillOrderForm(till);
     for (const key of ['Товары', /^Кефир/]) await pressButton(till, key);
     for (let tries = 0; tries < 3; tries++) await pressButton(till, /^СОЗДАТЬ/);
     await till.until('!deliveryCreateBtn.disabled');
@@ -316,11 +316,11 @@ describe('an order that the server has answered three times without confirming i
   test('is not created again if the server books it late', async () => {
     const till = await openOrderList(0);
     till.shop.misbehave({ path: CREATE_PATH, fault: 'late', delay: 3000, times: 3 });
-    await typeOrder(till);
+    await fillOrderForm(till);
     for (let tries = 0; tries < 3; tries++) await pressButton(till, /^СОЗДАТЬ/);
     await till.until('!deliveryCreateBtn.disabled');
     for (const key of ['Заказы', 'Новый заказ']) await pressButton(till, key);
-    if ((await till.text('dlvCartMeta')) === '—') await typeOrder(till);
+    if ((await till.text('dlvCartMeta')) === '—') await fillOrderForm(till);
     await pressButton(till, /^СОЗДАТЬ/);
     await waitForNotice(till, 'Заказ Д-0001 создан на 480 ₸');
     await new Promise((resolve) => setTimeout(resolve, 3500));
@@ -330,7 +330,7 @@ describe('an order that the server has answered three times without confirming i
   test("is neither created twice nor taken for another customer's order, if the server had booked it after all", async () => {
     const till = await openOrderList(0);
     till.shop.misbehave({ path: CREATE_PATH, fault: 'not-json' });
-    await typeOrder(till);
+    await fillOrderForm(till);
     const sendUntilStuck = async () => {
       for (let tries = 0; tries < 3; tries++) await pressButton(till, /^СОЗДАТЬ/);
       await till.until('!deliveryCreateBtn.disabled');
@@ -370,7 +370,7 @@ describe('an order that the server created, although the till got another answer
   }
   async function createWithLostAnswer(answer: object, tries: number, hasPhone = true): Promise<ShiftTill> {
     const till = await openOrderList(0);
-    await typeOrder(till);
+    await fillOrderForm(till);
     if (hasPhone) await fillRecipientField(till, 'deliveryRecipientPhone', '+7 (701) 123-45-67');
     else await fillRecipientField(till, 'deliveryAddress', 'Абая 10, кв. 5');
     await till.page.route(`**${DELIVERY_API}/create`, (route) =>
@@ -401,7 +401,7 @@ describe('an order that the server created, although the till got another answer
   test("is not taken for the next customer's order after a refusal", async () => {
     const till = await createWithLostAnswer(REFUSAL_ANSWER, 1);
     await pressButton(till, 'Заказы');
-    await typeOrder(till, 'Ерлан');
+    await fillOrderForm(till, 'Ерлан');
     await submitOrder(till);
     await waitForNotice(till, 'Заказ Д-0002 создан на 480 ₸');
   });
@@ -409,7 +409,7 @@ describe('an order that the server created, although the till got another answer
 
 test('an order that is typed while the server restarts stays in its form, and is created afterwards', async () => {
   const till = await openOrderList(0);
-  await typeOrder(till);
+  await fillOrderForm(till);
   till.shop.misbehave({ path: '/api/*', fault: 'html-502' });
   for (let tries = 0; tries < 3; tries++) {
     await pressButton(till, /^СОЗДАТЬ/);
@@ -562,7 +562,7 @@ test('a slow payment neither prevents the payment of another order nor closes it
 
 test('the payment window of a new order does not replace one that was opened meanwhile', async () => {
   const till = await openOrderList(1);
-  await typeOrder(till);
+  await fillOrderForm(till);
   const release = await holdRequests(till, 'list*');
   const created = till.run('submitDeliveryOrderAndPay()');
   await waitForNotice(till, 'открываю оплату');
@@ -642,7 +642,7 @@ test("a refund of an earlier day is known from the till's own data", async () =>
 test('a new order is visible, even if only cancelled orders were shown before', async () => {
   const till = await openOrderList(0);
   await pressButton(till, 'Отменённые');
-  await typeOrder(till);
+  await fillOrderForm(till);
   await pressButton(till, /^Создать/);
   await waitForNotice(till, 'создан');
   await till.page.locator('.dlv-card').waitFor();

@@ -264,10 +264,10 @@ test('a receipt printer on USB changes once to printing pictures directly, and t
   expect(await storedSettings(till)).toMatchObject({ raster: false, cut: false });
   expect(await storedSettings(till)).not.toHaveProperty('autoRaster');
 
-  const isDrawerHintShown = () => till.isShown('escposDriverHint');
-  expect(await isDrawerHintShown()).toBe(true);
+  const isDriverHintShown = () => till.isShown('escposDriverHint');
+  expect(await isDriverHintShown()).toBe(true);
   await till.page.selectOption('#escposMode', '1');
-  expect(await isDrawerHintShown()).toBe(false);
+  expect(await isDriverHintShown()).toBe(false);
 });
 
 test("the till does not switch to direct printing offline, for another tape width, or against the cashier's choice", async () => {

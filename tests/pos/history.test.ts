@@ -16,7 +16,8 @@ const tills = useShiftTills();
 
 const receiptNumbers = async (till: ShiftTill) =>
   (await visibleTexts(till, '.history-number')).map((text) => text.replace(/^(Чек )?№/, ''));
-const cardFacts = (till: ShiftTill) => visibleTexts(till, '.history-fact, .history-fee, .history-chips > *');
+const detailTexts = (till: ShiftTill) =>
+  visibleTexts(till, '.history-fact, .history-fee, .history-chips > *');
 const fiscalOnRequest = { ofd_provider: 'webkassa', webkassa_enabled: true, ofd_fiscal_mode: 'card' };
 
 /** Holds back the shop's answers to these requests until the returned function is called. */
@@ -213,7 +214,7 @@ test('the details of each receipt are complete, and contain nothing of the recei
   });
   const date = expect.stringMatching(/^Дата: ?\d\d\.\d\d\.\d{4},? \d\d:\d\d/);
   await openCard(till, '10002');
-  expect(await cardFacts(till)).toEqual([
+  expect(await detailTexts(till)).toEqual([
     ...['Смешанная', 'ОФД: ✓ Фискализирован · ФП: 700000000002', date, 'Способ оплаты:Смешанная'],
     ...['Наличными:400 ₸', 'Картой:485 ₸', 'Наличными:500 ₸', 'Сдача:100 ₸'],
     ...['ОФД:✓ ФискализированФП: 700000000002', 'Терминал:Kaspi QR · №381', 'Скидка:10% · −96 ₸'],
@@ -221,9 +222,14 @@ test('the details of each receipt are complete, and contain nothing of the recei
   ]);
   // This sale was paid without cash, through two banks.
   await openCard(till, '10003');
-  expect(await cardFacts(till)).toEqual(expect.arrayContaining(['Картой:400 ₸', 'Картой:584 ₸']));
+  expect(await detailTexts(till)).toEqual(expect.arrayContaining(['Картой:400 ₸', 'Картой:584 ₸']));
   await openCard(till, 'Погашение долга');
-  expect(await cardFacts(till)).toEqual(['Наличные', date, 'Способ оплаты:Наличные', 'Клиент:<b>Жанар</b>']);
+  expect(await detailTexts(till)).toEqual([
+    'Наличные',
+    date,
+    'Способ оплаты:Наличные',
+    'Клиент:<b>Жанар</b>',
+  ]);
   expect(await visibleTexts(till, '.history-line, .history-keys > *')).toEqual([
     'Клиент: <b>Жанар</b>',
     'Чек №10001300 ₸',
@@ -233,7 +239,7 @@ test('the details of each receipt are complete, and contain nothing of the recei
   ]);
   await till.page.locator('.history-print').click();
   await openCard(till, 'OFF-');
-  expect((await cardFacts(till)).slice(3)).toEqual([
+  expect((await detailTexts(till)).slice(3)).toEqual([
     'Наличными:8 500 ₸',
     'Картой:3 500 ₸',
     'Наличными:10 000 ₸',

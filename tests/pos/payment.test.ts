@@ -173,7 +173,7 @@ test('a single bank account is shown with the card terminal that will get the su
 test.each(['online', 'offline'] as const)(
   'the %s page shows only the features that the shop has switched on',
   async (edition) => {
-    const openWithFeatures = async (isOn: boolean) => {
+    const readShownFeatures = async (isOn: boolean) => {
       const rules = {
         ...{
           service_fee_enabled: isOn,
@@ -224,8 +224,8 @@ test.each(['online', 'offline'] as const)(
       fiscal: isOn,
       banks: isOn,
     });
-    expect(await openWithFeatures(true)).toEqual({ total: '1 100₸', ...allFeatures(true) });
-    expect(await openWithFeatures(false)).toEqual({ total: '1 000₸', ...allFeatures(false) });
+    expect(await readShownFeatures(true)).toEqual({ total: '1 100₸', ...allFeatures(true) });
+    expect(await readShownFeatures(false)).toEqual({ total: '1 000₸', ...allFeatures(false) });
   },
 );
 

@@ -58,7 +58,7 @@ const prepareOrder =
 const ORDER_STATUS_SQL = 'SELECT status FROM delivery_orders';
 const READ_PRINTED_SUMS = 'spied.map(([name, paper]) => [name, paper.total ?? paper.total_amount])';
 
-async function typeOrder(till: ShiftTill): Promise<void> {
+async function fillOrderForm(till: ShiftTill): Promise<void> {
   await till.run(`showDeliveryModal().then(() => switchDeliveryView('new'))`);
   for (const name of ['Молочные продукты', 'Молоко 2,5%'])
     await till.page.locator('#deliveryModal').getByRole('button', { name }).click();
@@ -75,23 +75,23 @@ async function createSupplyDraft(till: ShiftTill): Promise<void> {
   await till.run('openSupplyRequestModal()');
 }
 
-async function typeSupplyRequest(till: ShiftTill): Promise<void> {
+async function prepareSupplyRequest(till: ShiftTill): Promise<void> {
   await till.run(`openSupplyRequestModal().then(() => { csrSelectDate('today'); csrPickSupplier(1); })`);
   await till.until(`csrProductsGrid.querySelector('button')`);
   await till.run(`csrProductsGrid.querySelector('button').click(); csrOpenPreview()`);
 }
 
-const typeCustomer = (till: ShiftTill) =>
+const fillCustomerForm = (till: ShiftTill) =>
   till.run(`openCreateCustomerModal(); for (const letter of 'Абай') ccPress(letter)`);
 
-async function typeRepayment(till: ShiftTill): Promise<void> {
+async function fillRepaymentForm(till: ShiftTill): Promise<void> {
   await till.run('openDebtPaymentModal()');
   await till.page.locator('.customer-tile:visible', { hasText: 'Бакытжан' }).click();
   await till.type('500');
   await till.pass(1000);
 }
 
-async function sellMilk(till: ShiftTill): Promise<void> {
+async function sellMilkAndShowSale(till: ShiftTill): Promise<void> {
   await addMilk(till);
   await till.run('openPaymentModal(); completeSale()');
   await till.run('showHistoryModal().then(() => showSaleDetails(1))');
@@ -101,13 +101,13 @@ const openShiftWithCash: ShiftTillOptions['before'] = async (_, cashier) => {
   await cashier.post('/api/shift/open');
   await cashier.post('/api/shift/cash-in', { amount: 5000, comment: 'Размен' });
 };
-async function typeClosingCash(till: ShiftTill): Promise<void> {
+async function enterClosingCash(till: ShiftTill): Promise<void> {
   await till.page.click('#shiftTab');
   await till.until(`closeShiftModal.classList.contains('show')`);
   await till.type('5000');
 }
 
-async function typeTerminal(till: ShiftTill): Promise<void> {
+async function fillTerminalForm(till: ShiftTill): Promise<void> {
   await till.run('openTerminalSettings()');
   await till.page.getByRole('button', { name: '+ Добавить терминал' }).click();
   await till.run(`terminalName.value = 'У входа'; terminalIp.value = '10.0.0.9';
@@ -116,7 +116,7 @@ async function typeTerminal(till: ShiftTill): Promise<void> {
 
 const cases: Record<string, RequestCase> = {
   'an order is made': {
-    before: typeOrder,
+    before: fillOrderForm,
     press: 'submitDeliveryOrder()',
     request: `${DELIVERY_API}/create`,
     mayFail: true,
@@ -201,7 +201,7 @@ const cases: Record<string, RequestCase> = {
   'a parked receipt that keeps the shift open is deleted': {
     options: { before: openShiftWithCash, settings: { pos_skip_salary_step: true } },
     before: async (till) => {
-      await typeClosingCash(till);
+      await enterClosingCash(till);
       await till.cashier.post('/api/pos/hold-receipt', { items: [milkItem] });
       // The till can't load the list of parked receipts, so only the refusal to close the shift names this
       // receipt.
@@ -216,7 +216,7 @@ const cases: Record<string, RequestCase> = {
     says: ['Отложка удалена', 'Отложек нет — можно закрывать смену'],
   },
   'goods are asked of a supplier': {
-    before: typeSupplyRequest,
+    before: prepareSupplyRequest,
     press: 'csrSubmitFromPreview()',
     request: SUPPLY_API,
     atShop: [countSql('supply_requests'), 1],
@@ -231,7 +231,7 @@ const cases: Record<string, RequestCase> = {
     says: ['Черновик удалён'],
   },
   'a customer is made': {
-    before: typeCustomer,
+    before: fillCustomerForm,
     press: 'submitCreateCustomer()',
     request: '/api/customers/create',
     mayRefuse: true,
@@ -239,7 +239,7 @@ const cases: Record<string, RequestCase> = {
     says: ['Клиент «Абай» создан'],
   },
   'a namesake is made': {
-    before: typeCustomer,
+    before: fillCustomerForm,
     press: 'forceCreateCustomer()',
     request: '/api/customers/create',
     atShop: [countSql('customers', `name = 'Абай'`), 1],
@@ -282,7 +282,7 @@ const cases: Record<string, RequestCase> = {
   'a sale goes to the fiscal operator late': {
     options: { settings: { ofd_provider: 'webkassa', webkassa_enabled: true, ofd_reachable: false } },
     before: async (till) => {
-      await sellMilk(till);
+      await sellMilkAndShowSale(till);
       till.shop.change({ ofd_reachable: true });
     },
     press: 'sendToOfd()',
@@ -293,7 +293,7 @@ const cases: Record<string, RequestCase> = {
   },
   'a refund': {
     before: async (till) => {
-      await sellMilk(till);
+      await sellMilkAndShowSale(till);
       await till.run('openRefundModal()');
       await till.run('refundSelectAll()');
     },
@@ -304,7 +304,7 @@ const cases: Record<string, RequestCase> = {
     says: ['Возврат #1 оформлен на 480 ₸'],
   },
   'a debt is repaid': {
-    before: typeRepayment,
+    before: fillRepaymentForm,
     press: `[...debtPaymentModal.querySelectorAll('button')].find((key) => /ПОГАСИТЬ/.test(key.textContent)).click()`,
     request: '/api/customers/1/debt-payment',
     mayFail: true,
@@ -332,7 +332,7 @@ const cases: Record<string, RequestCase> = {
   },
   'a salary is taken': {
     options: { before: openShiftWithCash },
-    before: typeClosingCash,
+    before: enterClosingCash,
     press: 'submitSalaryAndNext()',
     request: '/api/shift/cash-out',
     atShop: [countSql('cash_operations', `type = 'cash_out'`), 1],
@@ -341,7 +341,7 @@ const cases: Record<string, RequestCase> = {
   },
   'the shift is closed': {
     options: { before: openShiftWithCash, settings: { pos_skip_salary_step: true } },
-    before: typeClosingCash,
+    before: enterClosingCash,
     press: 'closeShift()',
     request: '/api/shift/close',
     atShop: ['SELECT closing_cash FROM shifts', 5000],
@@ -349,7 +349,7 @@ const cases: Record<string, RequestCase> = {
     onPage: [`shiftReceiptModal.classList.contains('show')`, true],
   },
   'a terminal is added': {
-    before: typeTerminal,
+    before: fillTerminalForm,
     press: 'saveTerminalForm()',
     request: '/api/terminals',
     atShop: [countSql('terminals'), 1],
@@ -357,7 +357,7 @@ const cases: Record<string, RequestCase> = {
   },
   'a terminal is deleted': {
     before: async (till) => {
-      await typeTerminal(till);
+      await fillTerminalForm(till);
       await till.run('saveTerminalForm()');
       await till.page.getByRole('button', { name: 'Удалить', exact: true }).click();
     },

@@ -30,7 +30,7 @@ async function openCloseWizard(
 }
 
 /** Opens the wizard and types the counted sum, so that only the last button is left to press. */
-async function openCountedWizard(desktop = true): Promise<ShiftTill> {
+async function openWizardAndTypeCash(desktop = true): Promise<ShiftTill> {
   const till = await openCloseWizard({ desktop, settings: { pos_skip_salary_step: true } });
   await till.page.keyboard.type('15200');
   return till;
@@ -102,7 +102,7 @@ test('a shift ends with the salary, the counted banknotes, the sums, the printed
 });
 
 test('a browser prints the report through its dialog, and has only one button to leave the page', async () => {
-  const till = await openCountedWizard(false);
+  const till = await openWizardAndTypeCash(false);
   // Some servers send their sums as texts.
   await till.page.route(`**${CLOSE_SHIFT_PATH}`, async (route) => {
     const response = await route.fetch();
@@ -120,7 +120,7 @@ test('a browser prints the report through its dialog, and has only one button to
 });
 
 test("if the program can't close itself, it opens the cashier page without a session", async () => {
-  const till = await openCountedWizard();
+  const till = await openWizardAndTypeCash();
   await till.run(`hostAnswers.exitApp = hostAnswers.logout = hostAnswers.clearSyncedSales = 'fails'`);
   await till.page.click('#closeShiftBtn');
   await till.until(`shiftReceiptModal.classList.contains('show')`);
@@ -133,7 +133,7 @@ describe('the answer to the closing request gets lost', () => {
   test.each(['lost-answer', 'cut-body', 'not-json', 'head-only'] as const)(
     'the till finds out that the shift is closed: %s',
     async (fault) => {
-      const till = await openCountedWizard();
+      const till = await openWizardAndTypeCash();
       till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault });
       await till.page.click('#closeShiftBtn');
       await till.until(`said.includes('Смена успешно закрыта')`, 1000);
@@ -146,7 +146,7 @@ describe('the answer to the closing request gets lost', () => {
   );
 
   test("a browser returns to the administrator's session, even if the answer to that request is lost, too", async () => {
-    const till = await openCountedWizard(false);
+    const till = await openWizardAndTypeCash(false);
     till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'lost-answer' });
     till.shop.misbehave({ path: '/pos/cashier-logout', fault: 'silence' });
     await till.page.click('#closeShiftBtn');
@@ -155,7 +155,7 @@ describe('the answer to the closing request gets lost', () => {
   });
 
   test("and the shop can't be reached: the till finds out the result when the shop answers again", async () => {
-    const till = await openCountedWizard();
+    const till = await openWizardAndTypeCash();
     till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'lost-answer' });
     till.shop.misbehave({ path: CURRENT_SHIFT_PATH, fault: 'html-502' });
     await till.page.click('#closeShiftBtn');
@@ -169,7 +169,7 @@ describe('the answer to the closing request gets lost', () => {
   });
 
   test('and the cashier presses the button again: the till reports the closed shift', async () => {
-    const till = await openCountedWizard();
+    const till = await openWizardAndTypeCash();
     till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'lost-answer' });
     till.shop.misbehave({ path: CURRENT_SHIFT_PATH, fault: 'html-502' });
     await till.page.click('#closeShiftBtn');
@@ -180,7 +180,7 @@ describe('the answer to the closing request gets lost', () => {
   });
 
   test('or the request itself is lost: the shift is still open, and a second press closes it', async () => {
-    const till = await openCountedWizard();
+    const till = await openWizardAndTypeCash();
     till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'silence', times: 1 });
     await till.page.click('#closeShiftBtn');
     await till.until('_shiftLockActive');
@@ -203,7 +203,7 @@ test.each([
 ] as const)(
   'when a shift is closed, a check %s neither brings it back nor opens a new one',
   async (_, slow) => {
-    const till = await openCountedWizard();
+    const till = await openWizardAndTypeCash();
     till.shop.misbehave(slow);
     if (slow.path === CURRENT_SHIFT_PATH) await till.run('void checkCurrentShift()');
     await till.page.click('#closeShiftBtn');
@@ -234,7 +234,7 @@ describe('in a browser another tab has signed in another cashier', () => {
 
   test.each<[string, () => Promise<ShiftTill>, string]>([
     ['before the count', () => tills.open({ before: openShiftWithCash }), '#shiftTab'],
-    ['during the count', () => openCountedWizard(false), '#closeShiftBtn'],
+    ['during the count', () => openWizardAndTypeCash(false), '#closeShiftBtn'],
   ])("%s: the till names the other cashier's shift and leaves it open", async (_, open, key) => {
     const till = await open();
     await signInAlia(till);
@@ -256,7 +256,7 @@ describe('in a browser another tab has signed in another cashier', () => {
 });
 
 test('nothing can be sold while the till waits for the answer, even if the cashier has left the wizard', async () => {
-  const till = await openCountedWizard();
+  const till = await openWizardAndTypeCash();
   till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'slow', delay: 1500 });
   await till.page.click('#closeShiftBtn');
   await expect.poll(() => till.shifts()[0]!.closed_at).toBeTruthy();
@@ -267,7 +267,7 @@ test('nothing can be sold while the till waits for the answer, even if the cashi
 });
 
 test('if the cashier leaves before the request is sent, the shift is not closed during the next sale', async () => {
-  const till = await openCountedWizard();
+  const till = await openWizardAndTypeCash();
   // On a slow connection the last check for parked receipts takes seconds.
   await till.run(`window.loadPendingReceipts = () => new Promise((resolve) => (window.answerHeld = resolve));
     void (window.closing = closeShift())`);
@@ -442,7 +442,7 @@ test('the till asks before it closes a shift and drops an open receipt', async (
 
 describe('the shop refuses to close the shift', () => {
   test.each(['refuse', 'login-redirect'] as const)('because the session has ended: %s', async (fault) => {
-    const till = await openCountedWizard();
+    const till = await openWizardAndTypeCash();
     till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault, status: 401 });
     await till.page.click('#closeShiftBtn');
     await till.until(`said.some((text) => text.startsWith('Сессия кассира истекла — смена не закрыта'))`);
@@ -475,7 +475,7 @@ describe('the shop refuses to close the shift', () => {
   });
 
   test('because of parked receipts: the till removes those that it has sold, and the cashier decides about the others', async () => {
-    const till = await openCountedWizard();
+    const till = await openWizardAndTypeCash();
     // The till can't load the list of parked receipts, so only the refusal to close the shift names them.
     till.shop.misbehave({ path: '/api/pos/pending-receipts', fault: 'refuse' });
     await till.run(`hostAnswers.getPendingReceiptsOffline.receipts =

@@ -227,7 +227,7 @@ describe('an answer that comes after the cashier has stopped waiting', () => {
 });
 
 describe('a connection that breaks while the customer types the PIN', () => {
-  async function startCutPayment() {
+  async function startPaymentWithBrokenConnection() {
     const till = await startPayment((halyk) => {
       halyk.customer('pin');
       halyk.misbehave({ path: 'purchase', fault: 'cut', times: 1 });
@@ -238,7 +238,7 @@ describe('a connection that breaks while the customer types the PIN', () => {
   }
 
   test('causes no second charge, even if the cashier tries again and again', async () => {
-    const till = await startCutPayment();
+    const till = await startPaymentWithBrokenConnection();
     await till.pay('halyk');
     await till.see(UNKNOWN_END_NOTICE);
     expect(countTasks(till, 'purchase')).toBe(1);
@@ -261,14 +261,14 @@ describe('a connection that breaks while the customer types the PIN', () => {
   });
 
   test('is mentioned when the till suggests to take the payment on the terminal itself', async () => {
-    const till = await startCutPayment();
+    const till = await startPaymentWithBrokenConnection();
     await till.halyk.unplug();
     await till.pay('halyk');
     expect((await till.see('принять прямо на терминале')).text).toContain(UNKNOWN_END_NOTICE);
   });
 
   test('makes the till ask the terminal five minutes later, even if nobody uses it', async () => {
-    const till = await startCutPayment();
+    const till = await startPaymentWithBrokenConnection();
     await till.pay('cash');
     await till.idle();
     till.halyk.act('card');
@@ -277,7 +277,7 @@ describe('a connection that breaks while the customer types the PIN', () => {
   });
 
   test('makes the next page ask the terminal, too', async () => {
-    const till = await startCutPayment();
+    const till = await startPaymentWithBrokenConnection();
     await till.reload();
     till.halyk.act('card');
     await till.pass(302_000);
@@ -285,7 +285,7 @@ describe('a connection that breaks while the customer types the PIN', () => {
   });
 
   test('is remembered after a reload, but without the card number', async () => {
-    const till = await startCutPayment();
+    const till = await startPaymentWithBrokenConnection();
     await till.reload();
     till.halyk.act('card');
     await till.ring(3);

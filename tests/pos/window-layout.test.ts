@@ -10,8 +10,8 @@ import { useShiftTills } from './use-tills.ts';
 const tills = useShiftTills();
 
 const paymentScript = (method: string) => `openPaymentModal(); selectPaymentMethod('${method}')`;
-const saleCardScript = (id: number) => `await showHistoryModal(); await showSaleDetails(${id})`;
-const refundScript = (id: number) => `${saleCardScript(id)}; await openRefundModal(); refundSelectAll()`;
+const saleDetailsScript = (id: number) => `await showHistoryModal(); await showSaleDetails(${id})`;
+const refundScript = (id: number) => `${saleDetailsScript(id)}; await openRefundModal(); refundSelectAll()`;
 
 const VEGETABLES_CATEGORY = 4;
 
@@ -29,8 +29,8 @@ const windowScripts: Record<string, string | string[]> = {
   'the parked receipts': 'await openPendingModal()',
   'a repayment': 'await openDebtPaymentModal()',
   'the history': 'await showHistoryModal()',
-  'a receipt': saleCardScript(1),
-  'a receipt paid in two ways': saleCardScript(3),
+  'a receipt': saleDetailsScript(1),
+  'a receipt paid in two ways': saleDetailsScript(3),
   'a refund': refundScript(2),
   'the refunds': 'await showRefundsModal()',
   'the X-report': 'await openXReportModal()',

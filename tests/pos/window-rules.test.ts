@@ -46,7 +46,7 @@ test('Escape closes all open windows, as far as their rules allow it', async () 
     ],
     [['{}', `{ escape: 'blocks' }`, '{}'], ['w2']],
     [['{}', `{ escape: 'alone' }`], ['w1']],
-    [['{ isLocked: () => true }', '{ isLocked: () => false }'], ['w1']],
+    [['{ stays: () => true }', '{ stays: () => false }'], ['w1']],
     [[`{ keys: 'own' }`, '{}'], []],
   ] as [string[], string[]][]) {
     await openMadeUpWindows(till, ...rules);

@@ -41,7 +41,7 @@ test.skipIf(process.platform === 'win32')('other users of this computer can’t 
   expect(modes.map((mode) => mode & 0o077)).toEqual([0, 0]);
 });
 
-testUnlessWindows('a killed till starts again at once, though its browser is slow to end', async () => {
+testUnlessWindows('a killed till starts again immediately, though its browser is slow to end', async () => {
   const tools = await workplace.page.context().browser()!.newBrowserCDPSession();
   const { processInfo } = await tools.send('SystemInfo.getProcessInfo');
   const browserPid = processInfo.find(({ type }) => type === 'browser')!.id;

@@ -26,7 +26,7 @@ function explainPortError(answer: DisplayAnswer, port: string): DisplayAnswer {
 
 /** `onPortFreed` is called after new settings: the scanner may be waiting for the display's old port. */
 export function addDisplay(
-  { config, addHandlers }: Pick<Host, 'config' | 'addHandlers'>,
+  { config, handle }: Pick<Host, 'config' | 'handle'>,
   ports: Ports,
   onPortFreed: () => Promise<void>,
 ) {
@@ -52,7 +52,7 @@ export function addDisplay(
     return config.save(next) || isSame ? undefined : SETTINGS_NOT_SAVED;
   }
 
-  addHandlers({
+  handle({
     'customer-display:get-config': savedSettings,
     'customer-display:save-config': async (payload) => {
       const saveError = saveChoice(payload ?? {});

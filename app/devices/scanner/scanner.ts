@@ -13,7 +13,7 @@ import { scannerConfig, withScannerChoice } from './settings.ts';
 
 const toFailedAnswer = (error: unknown): FailedAnswer => ({ ok: false, error: errorText(error) });
 
-export function addScanner(host: Pick<Host, 'config' | 'database' | 'addHandlers' | 'window'>, ports: Ports) {
+export function addScanner(host: Pick<Host, 'config' | 'database' | 'handle' | 'window'>, ports: Ports) {
   const savedSettings = () => scannerConfig(host.config.load());
   /** Keeps the codes in their order, because the search for a product delays only some of them. */
   const enqueueCode = createTaskQueue();
@@ -38,7 +38,7 @@ export function addScanner(host: Pick<Host, 'config' | 'database' | 'addHandlers
     return { ok: false, enabled, port, baud, error: portConflict };
   }
 
-  host.addHandlers({
+  host.handle({
     'scanner:get-config': savedSettings,
     'scanner:save-config': (choice) => {
       const before = host.config.load();

@@ -37,7 +37,8 @@ export function buildChineseSheet({
   const doc = new Doc({ paperWidth });
   // Reset the printer before the label, so that the label is readable. Reset it again after the label, so
   // that each way starts from the printer's initial state.
-  const startProbe = (label: string) => doc.raw(init, CMD.font(0), CMD.codepage(0)).text(label).raw(init);
+  const addLabelAndReset = (label: string) =>
+    doc.raw(init, CMD.font(0), CMD.codepage(0)).text(label).raw(init);
 
   doc
     .raw(init, CMD.align(1), CMD.bold(true))
@@ -46,20 +47,22 @@ export function buildChineseSheet({
   doc.text(`printer: ${printerName || '(default)'}  cp: ${tableNumber}`).text(`date: ${dateStr ?? ''}`);
   doc.text('ishem stroku, gde russkie bukvy.').text('Foto vsey lenty -> v podderzhku.').sep('=');
 
-  startProbe(`T1: ESC t ${tableNumber} -> FS .`).raw(selectTable, kanjiOff).text(SAMPLE_TEXT);
-  startProbe(`T2: FS . -> ESC R 0 -> ESC t ${tableNumber} -> FS .`);
+  addLabelAndReset(`T1: ESC t ${tableNumber} -> FS .`).raw(selectTable, kanjiOff).text(SAMPLE_TEXT);
+  addLabelAndReset(`T2: FS . -> ESC R 0 -> ESC t ${tableNumber} -> FS .`);
   doc.raw(kanjiOff, CMD.intlCharset(0), selectTable, kanjiOff).text(SAMPLE_TEXT);
-  startProbe(`T3: ESC t 255 -> ESC t ${tableNumber}`).raw(CMD.codepage(255), selectTable).text(SAMPLE_TEXT);
-  startProbe(`T4: FS C 0 -> FS . -> ESC t ${tableNumber}`)
+  addLabelAndReset(`T3: ESC t 255 -> ESC t ${tableNumber}`)
+    .raw(CMD.codepage(255), selectTable)
+    .text(SAMPLE_TEXT);
+  addLabelAndReset(`T4: FS C 0 -> FS . -> ESC t ${tableNumber}`)
     .raw(KANJI_CODE_SYSTEM_0, kanjiOff, selectTable)
     .text(SAMPLE_TEXT);
-  startProbe('T5: ESC t 0, bayty 80..8F (PC437: C u e a a a a c)').raw(kanjiOff, CMD.codepage(0));
+  addLabelAndReset('T5: ESC t 0, bayty 80..8F (PC437: C u e a a a a c)').raw(kanjiOff, CMD.codepage(0));
   doc.bytes(Array.from({ length: 16 }, (_, step) => [0x80 + step, 0x20]).flat());
-  startProbe('T6: GB2312 (russkiy po-kitayski)').bytes(encodeGb2312(SAMPLE_TEXT));
-  startProbe('T7: FS & -> GB2312').raw(KANJI_ON).bytes(encodeGb2312(SAMPLE_TEXT)).raw(kanjiOff);
-  startProbe('T8: ESC 9 1 -> UTF-8')
+  addLabelAndReset('T6: GB2312 (russkiy po-kitayski)').bytes(encodeGb2312(SAMPLE_TEXT));
+  addLabelAndReset('T7: FS & -> GB2312').raw(KANJI_ON).bytes(encodeGb2312(SAMPLE_TEXT)).raw(kanjiOff);
+  addLabelAndReset('T8: ESC 9 1 -> UTF-8')
     .raw(utf8ModeCommand(1))
     .bytes(new TextEncoder().encode(SAMPLE_TEXT))
     .raw(utf8ModeCommand(0));
-  return startProbe('--- konec ---').raw(endingCommands({ cut })).toSheet();
+  return addLabelAndReset('--- konec ---').raw(endingCommands({ cut })).toSheet();
 }

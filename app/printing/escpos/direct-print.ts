@@ -13,7 +13,7 @@ import { renderDoc } from './render.ts';
 type SheetRequest = DirectRequest<{ paperWidth?: unknown }>;
 
 export function addDirectPrintRequests(
-  host: Pick<Host, 'addHandlers' | 'telemetry' | 'time'>,
+  host: Pick<Host, 'handle' | 'telemetry' | 'time'>,
   raw: RawPrint,
   watchQueue: WatchQueue,
 ): void {
@@ -62,7 +62,7 @@ export function addDirectPrintRequests(
     }
   }
 
-  host.addHandlers({
+  host.handle({
     'escpos:print-doc': (request = {}) =>
       catchFailure(
         'escpos:print-doc',

@@ -129,10 +129,7 @@ function keepOfflineCopy(record: EscposRecord, { offline_seen }: EscposSaveReque
   return true;
 }
 
-export function addEscposSettingsRequests({
-  config,
-  addHandlers,
-}: Pick<Host, 'config' | 'addHandlers'>): void {
+export function addEscposSettingsRequests({ config, handle }: Pick<Host, 'config' | 'handle'>): void {
   function saveRecord(request?: EscposSaveRequest): EscposSaveResult {
     const settings = config.load();
     const answer = applySave(getRecord(settings), request, new Date().toISOString());
@@ -141,7 +138,7 @@ export function addEscposSettingsRequests({
     return { ok: false, error: 'save_failed', record: getRecord(config.load()) };
   }
 
-  addHandlers({
+  handle({
     'print:escpos-get': () => {
       try {
         return getRecord(config.load());

@@ -29,7 +29,7 @@ async function startLoading(host: Host): Promise<void> {
     setStatus('Проверка соединения с сервером...');
     setProgress(20);
     const { online } = await host.checkConnection();
-    const ready = online ? await synchroniseData(host, database) : await showLocalData(host);
+    const ready = online ? await synchroniseData(host, database) : await showAndCheckLocalData(host);
     if (!ready) return showStoppedButtons(host, online);
   } catch (error) {
     showFinalStatus('Ошибка инициализации', errorText(error));
@@ -51,7 +51,7 @@ function showStoppedButtons(host: Host, canSellOnline = false): void {
 }
 
 /** Returns whether the local data is enough to work without the server. */
-async function showLocalData(host: Host): Promise<boolean> {
+async function showAndCheckLocalData(host: Host): Promise<boolean> {
   showFinalStatus('Нет соединения с сервером', 'Работа в оффлайн режиме');
   setProgress(100);
   showOfflineMark();

@@ -20,7 +20,7 @@ function showStatus(text: string, kind: 'busy' | 'result'): void {
   }
 }
 
-async function retry(host: Host): Promise<void> {
+async function retryConnection(host: Host): Promise<void> {
   showStatus('Проверка соединения...', 'busy');
   try {
     if ((await host.checkConnection()).online) {
@@ -35,12 +35,12 @@ async function retry(host: Host): Promise<void> {
 
 function startPage(host: Host): void {
   const goBack = () => host.navigateTo('select_cashier');
-  byId('retry').addEventListener('click', () => retry(host));
+  byId('retry').addEventListener('click', () => retryConnection(host));
   byId('back').addEventListener('click', goBack);
   document.addEventListener('keydown', (event) => {
     if (event.key === 'Escape') goBack();
     // Enter already presses a button that has the focus.
-    else if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) retry(host);
+    else if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) retryConnection(host);
   });
   setInterval(async () => {
     try {

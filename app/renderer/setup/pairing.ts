@@ -105,7 +105,7 @@ async function pairSubmit(): Promise<void> {
   if (!host) return pairFail('Приложение не инициализировано. Перезапустите программу.');
   setPairBusy(true);
   pairStatus('loading', 'Проверка…');
-  const reply = await askServersInTurn(host, pairDigits);
+  const reply = await sendCodeToServersInTurn(host, pairDigits);
   if (!reply) return pairFail('Нет связи с сервером. Проверьте интернет и попробуйте ещё раз.');
 
   const { server, status, answer } = reply;
@@ -138,7 +138,7 @@ interface PairReply {
 }
 
 /** Asks one server after the other. The first answer counts, even if it is a refusal. */
-async function askServersInTurn(bridge: Host, code: string): Promise<PairReply | null> {
+async function sendCodeToServersInTurn(bridge: Host, code: string): Promise<PairReply | null> {
   for (const server of pairServers(fields.server.value)) {
     try {
       return { server, ...(await pairFetch(bridge, server, code)) };

@@ -37,7 +37,7 @@ export const DRAW_SCRIPT = String.raw`async (dots, scale) => {
     '<foreignObject width="' + wide + '" height="' + high + '">' + xml + '</foreignObject></svg>');
   await picture.decode();
 
-  // Draw in parts: the height of a canvas is limited, and a long report would need 100 MB at once.
+  // Draw in parts: the height of a canvas is limited, and a whole long report would need 100 MB.
   const band = Math.min(height, 4096);
   const canvas = new OffscreenCanvas(dots, band).getContext('2d', { willReadFrequently: true });
   const rows = new Uint8Array((dots / 8) * height);

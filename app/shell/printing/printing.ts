@@ -56,7 +56,7 @@ export function createShellPrinting(
   loadSystem: () => Promise<PrintSystem> = loadPrintSystem,
 ): ShellPrinting {
   let loadedSystem: Promise<PrintSystem> | undefined;
-  const getSystem = () => {
+  const getPrintSystem = () => {
     loadedSystem ??= loadSystem();
     return loadedSystem;
   };
@@ -96,12 +96,12 @@ export function createShellPrinting(
   return {
     listPrinters: () =>
       limitTime(LIST_LIMIT_MS, 'Система не ответила на запрос списка принтеров', async (signal) =>
-        (await getSystem()).listPrinters(signal),
+        (await getPrintSystem()).listPrinters(signal),
       ),
 
     printDocument: (job) =>
       limitTime(PRINT_LIMIT_MS, 'Печать не завершилась за минуту', async (signal) => {
-        const { resolution, printPicture } = await getSystem();
+        const { resolution, printPicture } = await getPrintSystem();
         // Nearly every print goes to the same printer as the last one. So drawing starts before the
         // printer has told its resolution.
         const drawing = drawDocument(job, lastDpi, signal);

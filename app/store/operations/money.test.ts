@@ -408,22 +408,22 @@ test('the history shows each sale once, the newest first, also with times from d
   operations.syncShiftSales(db, [...ofShift, onlineSale(51, '2026-12-01T15:00:00+05:00', 'Товар 1')]);
   operations.markSaleSynced(db, FIRST_SALE, 51);
 
-  const numbers = (sales: LocalSale[]) => sales.map((row) => row.receipt_number);
-  expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50', 'S-49']);
+  const receiptNumbersOf = (sales: LocalSale[]) => sales.map((row) => row.receipt_number);
+  expect(receiptNumbersOf(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50', 'S-49']);
   // The server has given this sale another receipt number. The till keeps its own, because it is on the
   // customer's paper.
   operations.syncShiftSales(db, [...ofShift, onlineSale(51, '2026-12-01T15:00:00+05:00', 'Товар 1')]);
   operations.saveOnlineSale(db, onlineSale(51, '2026-12-01T15:00:00+05:00', 'Товар 1'));
-  expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50', 'S-49']);
+  expect(receiptNumbersOf(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50', 'S-49']);
   expect(operations.getSalesHistory(db, 1)).toMatchObject([
     { id: 2, server_sale_id: 51, synced: 1, customer_name: 'Ержан', source_pending_receipt: null },
   ]);
-  expect(numbers(operations.getSalesHistoryByProduct(db, 'кант'))).toEqual(['S-50']);
-  expect(numbers(operations.getSalesHistoryByProduct(db, '48749'))).toEqual(['S-49']);
+  expect(receiptNumbersOf(operations.getSalesHistoryByProduct(db, 'кант'))).toEqual(['S-50']);
+  expect(receiptNumbersOf(operations.getSalesHistoryByProduct(db, '48749'))).toEqual(['S-49']);
 
   // The next shift's list removes the sales that only the previous list had brought.
   operations.syncShiftSales(db, []);
-  expect(numbers(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50']);
+  expect(receiptNumbersOf(operations.getSalesHistory(db))).toEqual(['OFF-1', 'S-50']);
 });
 
 test('old records are deleted only if the server has them', () => {

@@ -85,9 +85,9 @@ export async function createHalyk() {
 
   function lastOperation(): Fields {
     if (manners.saysBusy && operations.running()) return refusal('Busy');
-    const isTold = (deal: Deal) =>
+    const isReported = (deal: Deal) =>
       deal.state !== 'lost' && (manners.tellsOfRunning || deal !== operations.running());
-    const deal = (manners.forgets ? operations.sinceStart() : operations.deals).findLast(isTold);
+    const deal = (manners.forgets ? operations.sinceStart() : operations.deals).findLast(isReported);
     return deal ? dealAnswer(deal) : refusal('No operation');
   }
 

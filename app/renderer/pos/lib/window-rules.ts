@@ -14,7 +14,7 @@ export interface WindowRules {
    */
   escape?: 'never' | 'blocks' | 'alone' | 'always';
   /** While true, neither Escape nor a touch beside it closes the window. */
-  isLocked?(): boolean;
+  stays?(): boolean;
   /** A touch beside the window closes it. */
   closesOnOutsideTouch?: boolean;
   /** Runs at the cashier's Enter, not at a scanner's. A text field with the cursor gets the Enter itself. */

@@ -34,8 +34,8 @@ export function _bcRenderModal(choice: BundleWizard): void {
   byId('bundleChoiceModal').classList.toggle('bundle-gifts', !step);
 
   const grid = byId('bcModalGrid');
-  const gifts = () => choice.bonusComponents.map((gift, at) => giftCard(choice, gift, at));
-  grid.replaceChildren(...(step ? slotTiles(choice, step) : gifts()));
+  const giftElements = () => choice.bonusComponents.map((gift, at) => giftElement(choice, gift, at));
+  grid.replaceChildren(...(step ? slotTiles(choice, step) : giftElements()));
   shrinkLongTileTexts(grid);
 }
 
@@ -88,7 +88,7 @@ function _bcDecProduct(choice: BundleWizard, { picks }: SlotStep, id: number): v
   _bcRenderModal(choice);
 }
 
-function giftCard(choice: BundleWizard, { name, quantity }: BundleItem, at: number): HTMLElement {
+function giftElement(choice: BundleWizard, { name, quantity }: BundleItem, at: number): HTMLElement {
   const isGiven = choice.bonusDecisions[at];
   const giveButton = (give: boolean, picture: string, text: string) => {
     const onclick = () => _bcSetBonus(choice, at, give);

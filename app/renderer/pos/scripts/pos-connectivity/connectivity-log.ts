@@ -190,7 +190,7 @@ export function startConnectivityLog(): ConnectivityLog {
     saveOpenEpisode(episode);
   }
 
-  function tick(): void {
+  function runHeartbeat(): void {
     ticks += 1;
     if (lastOnline === false) {
       const now = Date.now();
@@ -246,7 +246,7 @@ export function startConnectivityLog(): ConnectivityLog {
     markAlive();
   });
   window.addEventListener('online', markAlive);
-  setInterval(tick, HEARTBEAT_MS);
+  setInterval(runHeartbeat, HEARTBEAT_MS);
   const host = window.DesktopBridge;
   host?.getAppVersion?.().then((version) => (desktopVersion = version || ''), ignoreError);
   host?.getConfig?.().then((config) => {

@@ -1,7 +1,7 @@
 /** Starts the page, and offers what most scripts need: notices, questions, the connection, feature flags. */
 import './state.ts';
 import { startPage } from './start-page.ts';
-import { startWaitSummary } from './wait-counters.ts';
+import { startSendingCounters } from './wait-counters.ts';
 
 export {
   escapeHtml,
@@ -42,5 +42,5 @@ export { updateClock } from './start-page.ts';
 export { posConnDoubt, posNetErrKind, posWaitNote } from './wait-counters.ts';
 export * from './window-controls.ts';
 
-startWaitSummary();
+startSendingCounters();
 document.addEventListener('DOMContentLoaded', startPage);

@@ -26,8 +26,8 @@ test('a behaviour is on unless the server has switched it off, also right after 
 
 test('the counters of a day are sent in a few events, also the last ones before midnight', async () => {
   const posDebugTrack = vi.fn();
-  const { posWaitNote, startWaitSummary, posApplyFlags } = await loadScripts({ posDebugTrack });
-  startWaitSummary();
+  const { posWaitNote, startSendingCounters, posApplyFlags } = await loadScripts({ posDebugTrack });
+  startSendingCounters();
   posWaitNote(['scan_n', 'scan_t100', '']);
   posWaitNote('scan_n');
   await vi.advanceTimersByTimeAsync(600_000);

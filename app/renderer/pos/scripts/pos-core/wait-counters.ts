@@ -70,7 +70,7 @@ function _posWaitSend(): void {
   }
 }
 
-export function startWaitSummary(): void {
+export function startSendingCounters(): void {
   setTimeout(_posWaitSend, FIRST_SEND_MS);
   setInterval(_posWaitSend, SEND_EVERY_MS);
 }

@@ -47,13 +47,13 @@ async function closeUnusedPort(): Promise<void> {
   if (saved && !(saved.enabled && saved.port === status.port)) await displayBridge()?.saveConfig(saved);
 }
 
-async function reportIfEnabled(): Promise<void> {
+async function sendDiagnosticsIfEnabled(): Promise<void> {
   if ((await displayBridge()?.getConfig())?.enabled) await sendDiagnostics('start');
 }
 
 document.addEventListener('DOMContentLoaded', () => {
   if (!displayBridge()) return;
   closeUnusedPort().catch(ignoreFailure);
-  setTimeout(() => reportIfEnabled().catch(ignoreFailure), DIAG_AFTER_MS);
+  setTimeout(() => sendDiagnosticsIfEnabled().catch(ignoreFailure), DIAG_AFTER_MS);
   setShown('customerDisplayBtn', true);
 });

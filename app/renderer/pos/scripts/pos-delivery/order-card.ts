@@ -18,13 +18,13 @@ export function orderCard(order: DeliveryOrder): HTMLElement {
   return makeElement(
     'article',
     { className: 'dlv-card' },
-    cardHead(order),
+    orderHead(order),
     recipientBlock(order),
     ...actions,
   );
 }
 
-function cardHead(order: DeliveryOrder): HTMLElement {
+function orderHead(order: DeliveryOrder): HTMLElement {
   const knownStatus = statuses.get(order.status);
   const status = makeElement(
     'span',

@@ -3,7 +3,7 @@ import { withoutRoles } from '../../../../receipts/blocks.ts';
 import { courierLines, type PaperOrder } from '../../../../receipts/courier.ts';
 import { footer, type Shop, shopHeader } from '../../../../receipts/frame.ts';
 import { goodsLines, type PaperItem } from '../../../../receipts/goods.ts';
-import { type ReadyOptions, readyLines } from '../../../../receipts/ready.ts';
+import { type ReadyOptions, readyReceiptLines } from '../../../../receipts/ready.ts';
 import type { PaperRefund } from '../../../../receipts/refund.ts';
 import type { PaperRepayment } from '../../../../receipts/repayment.ts';
 import type { PaperSale } from '../../../../receipts/sale.ts';
@@ -20,7 +20,7 @@ export const escposXReportDoc = (report: PaperXReport) => withoutRoles(xReportLi
 export const escposShiftCloseDoc = (shift: PaperShift, context: ShiftContext = {}) =>
   withoutRoles(shiftCloseLines(shift, context, window.receiptSettings ?? {}, direct));
 export const escposWebkassaDoc = (lines: unknown[], options: ReadyOptions = {}) =>
-  withoutRoles(readyLines(lines, options));
+  withoutRoles(readyReceiptLines(lines, options));
 
 export const escposShopHeader = (shop: Shop) => withoutRoles(shopHeader(shop));
 export const escposFooter = (shop: Shop) => withoutRoles(footer(shop));

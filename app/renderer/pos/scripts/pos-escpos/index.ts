@@ -11,7 +11,7 @@ export { getOfdName as escposOfdName } from '../../../../receipts/operators.ts';
 export {
   fitLine as escposFitOfdLine,
   isSeparatorText as escposIsRuler,
-  readyFont as escposWebkassaFont,
+  readyReceiptFont as escposWebkassaFont,
 } from '../../../../receipts/ready.ts';
 export { charsPerLine as escposLineWidth, wrapWords as escposWrapPlain } from '../../../../receipts/wrap.ts';
 export { escposBytesToBase64 } from '../../lib/base64.ts';

@@ -7,8 +7,9 @@ import { addTablesInBothFonts } from '../../../../printing/escpos/codepage-sheet
 import type { EscposSheet } from '../../../../printing/escpos/doc.ts';
 import { buildProbeSheet, type ProbeOptions } from '../../../../printing/escpos/probe-sheet.ts';
 
-const withBytes = ({ buffer, ...replaced }: EscposSheet) => ({ bytes: buffer, ...replaced });
+const renameBufferToBytes = ({ buffer, ...replaced }: EscposSheet) => ({ bytes: buffer, ...replaced });
 
 export const escposBuildProbeBytes = (options?: ProbeOptions) =>
-  withBytes(buildProbeSheet(options, addTablesInBothFonts));
-export const escposBuildChineseProbeBytes = (options?: ProbeOptions) => withBytes(buildChineseSheet(options));
+  renameBufferToBytes(buildProbeSheet(options, addTablesInBothFonts));
+export const escposBuildChineseProbeBytes = (options?: ProbeOptions) =>
+  renameBufferToBytes(buildChineseSheet(options));

@@ -23,16 +23,16 @@ export function escposRasterVerdict(
   cmd?: string,
   paperWidth?: number,
 ): RasterVerdict {
-  const refuseForGood = (why: string) => ({ ok: false, why });
+  const refusePermanently = (why: string) => ({ ok: false, why });
   const refuseForNow = (why: string) => ({ ok: false, why, retry: true as const });
   if (!name) return refuseForNow('no_printer');
   if (!info) return refuseForNow('not_found');
-  if (info.virtual) return refuseForGood('virtual');
-  if (name.startsWith('\\\\')) return refuseForGood('share');
-  if (!/usb|^lpt/i.test(info.port ?? '')) return refuseForGood('port');
-  if (escposLooksNotReceipt(name, info.driver)) return refuseForGood('not_receipt');
-  if (cmd && !/esc|epson|pos|star/i.test(cmd)) return refuseForGood('cmd');
-  if (!looksLikeReceiptPrinter(name, info.driver)) return refuseForGood('unknown_model');
+  if (info.virtual) return refusePermanently('virtual');
+  if (name.startsWith('\\\\')) return refusePermanently('share');
+  if (!/usb|^lpt/i.test(info.port ?? '')) return refusePermanently('port');
+  if (escposLooksNotReceipt(name, info.driver)) return refusePermanently('not_receipt');
+  if (cmd && !/esc|epson|pos|star/i.test(cmd)) return refusePermanently('cmd');
+  if (!looksLikeReceiptPrinter(name, info.driver)) return refusePermanently('unknown_model');
   // If the picture is wider than the paper, its right edge is cut off, and with it the sums.
   const namedWidth = escposWidthHint(`${name} ${info.driver ?? ''}`);
   if (namedWidth && paperWidth && namedWidth !== Number(paperWidth)) return refuseForNow('width');

@@ -75,12 +75,12 @@ async function searchOnOldHost(query: string): Promise<SalesAnswer> {
     host.getOfflineSalesHistoryByProduct!(query, LOCAL_HISTORY_FETCH),
     host.getOfflineSalesHistory!(LOCAL_HISTORY_FETCH),
   ]);
-  const hasNumber = ({ receipt_number }: LocalSaleRow) =>
+  const matchesReceiptNumber = ({ receipt_number }: LocalSaleRow) =>
     String(receipt_number ?? '')
       .toLowerCase()
       .includes(query.toLowerCase());
   const found = new Map<string, LocalSaleRow>();
-  for (const row of [...rowsOfAnswer(byProduct), ...rowsOfAnswer(all).filter(hasNumber)]) {
+  for (const row of [...rowsOfAnswer(byProduct), ...rowsOfAnswer(all).filter(matchesReceiptNumber)]) {
     const key = row.server_sale_id ? `srv:${row.server_sale_id}` : `loc:${row.id}`;
     if (!found.has(key)) found.set(key, row);
   }

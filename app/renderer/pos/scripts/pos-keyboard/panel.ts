@@ -97,17 +97,17 @@ function keepFocusInField(): void {
   const panel = findById('virtualKeyboard');
   if (_vkGuardsAttached || !panel) return;
   _vkGuardsAttached = true;
-  const mark = ({ target }: Event) =>
+  const markPressedKey = ({ target }: Event) =>
     (target instanceof Element ? target.closest('button') : null)?.classList.add('vk-pressed');
-  const unmark = () => {
+  const unmarkPressedKeys = () => {
     for (const pressed of panel.querySelectorAll('.vk-pressed')) pressed.classList.remove('vk-pressed');
   };
   panel.addEventListener('mousedown', (event) => {
     event.preventDefault();
-    mark(event);
-    document.addEventListener('mouseup', unmark, { capture: true, once: true });
+    markPressedKey(event);
+    document.addEventListener('mouseup', unmarkPressedKeys, { capture: true, once: true });
   });
-  panel.addEventListener('touchstart', mark, { passive: true });
-  panel.addEventListener('touchend', unmark);
-  panel.addEventListener('touchcancel', unmark);
+  panel.addEventListener('touchstart', markPressedKey, { passive: true });
+  panel.addEventListener('touchend', unmarkPressedKeys);
+  panel.addEventListener('touchcancel', unmarkPressedKeys);
 }

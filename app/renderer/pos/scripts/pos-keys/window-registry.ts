@@ -32,7 +32,7 @@ export function scanTargetFor(source: 'scan' | 'serial'): ScanTarget {
 
 export function dismissWindow(id: string): void {
   const rules = windowRulesOf(id);
-  if (rules.isLocked?.()) return;
+  if (rules.stays?.()) return;
   rules.close?.();
   setWindowOpen(id, false);
 }

@@ -1,7 +1,7 @@
 /** Finds members on the server or, if it gives no usable answer, in the local database. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
 import { askServer, type Reply } from '../../lib/server.ts';
-import { readUnsentSpends, withoutUnsentSpends } from './unsent-spends.ts';
+import { reloadUnsentSpends, withoutUnsentSpends } from './unsent-spends.ts';
 
 const CARD_TIMEOUT_MS = 4000;
 const SEARCH_TIMEOUT_MS = 5000;
@@ -24,7 +24,7 @@ async function askLoyaltyServer(
   query: Record<string, string>,
   timeoutMs: number,
 ): Promise<Reply<MemberAnswer> | null> {
-  await readUnsentSpends();
+  await reloadUnsentSpends();
   if (!isOnline) return null;
   const reply = await askServer<MemberAnswer>(`/api/pos/loyalty/${endpoint}?${new URLSearchParams(query)}`, {
     timeoutMs,

@@ -71,7 +71,7 @@ function memberHead(member: LoyaltyMember): HTMLElement {
 function memberFigures(member: LoyaltyMember): HTMLElement {
   const figure = (value: HTMLElement, ...label: (Node | string)[]) =>
     makeElement('div', {}, makeElement('span', {}, ...label), value);
-  const gain = (text: string) => makeElement('b', { className: 'gain' }, text);
+  const gainElement = (text: string) => makeElement('b', { className: 'gain' }, text);
   const percent = amountOrZero(member.discount_percent);
   const discount = memberDiscount();
   const all = [
@@ -81,9 +81,12 @@ function memberFigures(member: LoyaltyMember): HTMLElement {
       makeElement('span', { className: 'in-rows' }, 'Бонусы'),
     ),
     percent > 0 &&
-      figure(gain(discount > 0 ? `−${formatTenge(discount)}` : '—'), `Скидка ${loyFmt(percent)}%`),
-    loyaltyBonusSpend > 0 && figure(gain(`−${formatNumber(loyaltyBonusSpend)}`), 'Бонусами'),
-    figure(gain(cart.length > 0 ? estimatedBonusText() : `${loyFmt(member.bonus_percent)}%`), 'Начислим'),
+      figure(gainElement(discount > 0 ? `−${formatTenge(discount)}` : '—'), `Скидка ${loyFmt(percent)}%`),
+    loyaltyBonusSpend > 0 && figure(gainElement(`−${formatNumber(loyaltyBonusSpend)}`), 'Бонусами'),
+    figure(
+      gainElement(cart.length > 0 ? estimatedBonusText() : `${loyFmt(member.bonus_percent)}%`),
+      'Начислим',
+    ),
   ];
   return makeElement('div', { className: 'loyalty-figures' }, ...all.filter((element) => element !== false));
 }

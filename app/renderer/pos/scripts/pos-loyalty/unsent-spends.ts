@@ -11,7 +11,7 @@ let unsentSpends: ReturnType<typeof spentBonuses>[] = [];
  * Call this before asking the server for a balance. In the other order, a sale that is uploaded in between
  * would be missing both here and in the balance.
  */
-export async function readUnsentSpends(): Promise<void> {
+export async function reloadUnsentSpends(): Promise<void> {
   const unsent = await window.DesktopBridge?.getUnsyncedSales?.().catch(() => undefined);
   unsentSpends = ((unsent?.sales ?? []) as unknown as OfflineSale[]).map(spentBonuses);
 }

@@ -9,8 +9,8 @@ import { amountInputs, setTypedText, typedText } from './amounts.ts';
 import { _mixedRefill, calculateMixedRemaining } from './mixed.ts';
 import {
   closePaymentModal,
-  isPaymentLocked,
   paymentNumpadPress,
+  refuseDuringSale,
   selectPaymentInput,
   updatePaymentDisplay,
 } from './window.ts';
@@ -31,7 +31,7 @@ const paymentNumberField: NumberField = {
 
 defineWindow('paymentModal', {
   close: closePaymentModal,
-  isLocked: isPaymentLocked,
+  stays: refuseDuringSale,
   enter() {
     if (!window._posTerminalBusy) window.completeSale?.();
   },

@@ -117,7 +117,7 @@ export function fillResumedPayment(payment: Payment & Pick<Sale, 'total' | 'cust
 }
 
 /** A running sale keeps its window open. If the window were hidden, the receipt would look unpaid. */
-export function isPaymentLocked(): boolean {
+export function refuseDuringSale(): boolean {
   if (!window.saleUnderWay?.()) return false;
   showReason('Идёт оплата — дождитесь её завершения');
   return true;
@@ -125,7 +125,7 @@ export function isPaymentLocked(): boolean {
 
 export function closePaymentModal(): void {
   const wasOpen = isWindowOpen('paymentModal');
-  if (wasOpen && isPaymentLocked()) return;
+  if (wasOpen && refuseDuringSale()) return;
   hidePaymentWindow();
   // Closing the window gives the bonuses back, so the customer must see the higher total again.
   if (wasOpen) showReceiptTotalToCustomer();
@@ -278,7 +278,7 @@ export function clearPaymentAmount(): void {
 
 export function setExactAmount(): void {
   dropFocus();
-  if (isPaymentLocked()) return;
+  if (refuseDuringSale()) return;
   if (paymentMethod === 'mixed') setExactMixedAmount();
   else setReceivedAmount(getCartTotal(), 'exact');
 }

@@ -21,11 +21,11 @@ export function deletePendingReceipt(id: number, isOffline = false): void {
   if (!entry) return;
   askAdminIfRequired('delete_item', { name: `Отложка #${entry.receipt_number || id}` }, (admin) => {
     if (admin || !findById('pendDeleteModal')) deleteParkedEntry(entry, admin);
-    else confirmDeletion(entry);
+    else askToConfirmDeletion(entry);
   });
 }
 
-function confirmDeletion(entry: ParkedEntry): void {
+function askToConfirmDeletion(entry: ParkedEntry): void {
   const { receipt_number, items_count, total_amount, created_at } = entry;
   _pendDelCtx = entry;
   setText(

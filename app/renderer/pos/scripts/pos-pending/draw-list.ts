@@ -77,7 +77,7 @@ export function updatePendingModalState(): void {
 }
 
 /** While the server is asked, the window shows a spinner, and the tabs of the header are disabled. */
-export function showParkingBusy(isWaiting: boolean): void {
+export function setParkingBusy(isWaiting: boolean): void {
   findById('pendingModal')?.setAttribute('aria-busy', String(isWaiting));
 }
 

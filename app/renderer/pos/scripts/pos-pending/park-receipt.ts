@@ -13,7 +13,7 @@ import { refuseParkingForCharge, refuseParkingUnansweredSale, saleUnderWay } fro
 import { scansUnderWay } from '../pos-search/index.ts';
 import { _isLocalShiftMode, replaceClosedShift } from '../pos-shifts/index.ts';
 import { _pendingClosePaymentOnCartChange } from './cart-changed.ts';
-import { closePendingModal, isParkingFull, showParkingBusy } from './draw-list.ts';
+import { closePendingModal, isParkingFull, setParkingBusy } from './draw-list.ts';
 import { loadPendingReceipts } from './load-list.ts';
 import { parkedStore } from './page-store.ts';
 import {
@@ -93,7 +93,7 @@ async function parkWithLock(attempt: ParkingAttempt): Promise<void> {
       showToast('Товары прошлого чека ещё в корзине — проверьте её перед оплатой', 'warning', MIXED_CART_MS);
     }
     currentParking = null;
-    showParkingBusy(false);
+    setParkingBusy(false);
   };
   const timer = setTimeout(unlock, HOLD_LOCK_MS);
   currentParking = attempt;
@@ -101,7 +101,7 @@ async function parkWithLock(attempt: ParkingAttempt): Promise<void> {
   // would still be there when these goods are parked and the receipt is empty.
   forgetLastSale();
   attempt.runningPresses++;
-  showParkingBusy(true);
+  setParkingBusy(true);
   try {
     await parkAttempt(attempt);
   } finally {

@@ -8,7 +8,7 @@ import {
 import { posFlag, showToast } from '../pos-core/index.ts';
 import { saleUnderWay } from '../pos-sale/index.ts';
 import { _pendingClosePaymentOnCartChange } from './cart-changed.ts';
-import { closePendingModal, showParkingBusy } from './draw-list.ts';
+import { closePendingModal, setParkingBusy } from './draw-list.ts';
 import { loadPendingReceipts, removeEntryAndReloadList } from './load-list.ts';
 import { actOnTillOrServer, findEntry, parkedStore } from './page-store.ts';
 import { _resetHoldIdentity } from './parking-attempts.ts';
@@ -36,10 +36,10 @@ async function restoreEntry(entry: ParkedEntry, force: boolean): Promise<void> {
   if (runningRestore) return;
   if (cart.length > 0) return showToast('Сначала сохрани в отложку текущую корзину', 'warning');
   forgetLastSale();
-  showParkingBusy(true);
+  setParkingBusy(true);
   runningRestore = restoreIntoCart(entry, force).finally(() => {
     runningRestore = undefined;
-    showParkingBusy(false);
+    setParkingBusy(false);
   });
   await runningRestore;
 }

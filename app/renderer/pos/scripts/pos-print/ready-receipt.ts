@@ -6,9 +6,9 @@ import type { WithLoyalty } from '../../../../receipts/loyalty.ts';
 import {
   type OfdReceiptLine,
   type ReadyOptions,
-  readyFont,
   readyHtml,
-  readyLines,
+  readyReceiptFont,
+  readyReceiptLines,
 } from '../../../../receipts/ready.ts';
 import type { PaperSale } from '../../../../receipts/sale.ts';
 import { shopRules } from '../../lib/context.ts';
@@ -78,9 +78,9 @@ export async function tryPrintWebkassaReceipt(
 
 function printReadyReceipt(lines: OfdReceiptLine[], options: ReadyOptions, drawer?: DrawerOpts): void {
   const paperWidth = _resolvePaperWidth();
-  const font = readyFont(lines, paperWidth);
+  const font = readyReceiptFont(lines, paperWidth);
   const printPage = () => _printHtmlDocument(buildWebkassaReceiptHtml(lines, options), _resolvePaperWidth());
-  printDirectlyOrAsPage(() => readyLines(lines, { ...options, paperWidth, font }), printPage, false, {
+  printDirectlyOrAsPage(() => readyReceiptLines(lines, { ...options, paperWidth, font }), printPage, false, {
     ...drawer,
     font,
   });

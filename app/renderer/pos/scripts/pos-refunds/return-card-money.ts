@@ -104,7 +104,7 @@ async function returnCardPart(refund: Refund, isLocal: boolean): Promise<Refund 
   const earlier = _terminalRefundedFor.get(cardPaymentKey(refund));
   const isDone = earlier?.amount === amount;
   if (isDone) console.log('[refund] the terminal has returned this already');
-  else if (stopForOtherSum(refund, earlier) || (!isLocal && (await refuseUnbookableRefund(refund))))
+  else if (stopForOtherReturnedSum(refund, earlier) || (!isLocal && (await refuseUnbookableRefund(refund))))
     return null;
 
   const result = isDone ? earlier.result : await returnOnTerminalOrByHand(refund, isLocal);
@@ -156,7 +156,7 @@ async function returnOnTerminalOrByHand(refund: Refund, isLocal: boolean): Promi
  * If the terminal has already returned another sum for this sale, warns and returns true. After the cashier
  * has had time to read the warning, the next press continues the refund.
  */
-function stopForOtherSum(refund: Refund, earlier?: ReturnedMoney): boolean {
+function stopForOtherReturnedSum(refund: Refund, earlier?: ReturnedMoney): boolean {
   const { payment_terminal_id: terminalId, terminal_transaction_id: transaction } = refund.sale;
   const amount = cardPartAmount(refund);
   const late = window.unclaimedRefundSums?.(terminalId!, transaction!) ?? [];

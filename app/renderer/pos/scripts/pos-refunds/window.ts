@@ -24,7 +24,7 @@ import { type RefundedSale, saleInWindow, setSaleInWindow } from './window-state
 
 defineWindow('refundModal', {
   close: closeRefundModal,
-  isLocked: refuseToCloseRefund,
+  stays: refuseToCloseRefund,
   // Enter only confirms the number on the keypad. No key of the keyboard moves money here.
   enter: refundNumpadConfirm,
   get number() {

@@ -10,7 +10,7 @@ import { runSaleAttempt, saleUnderWay } from './sale-under-way.ts';
 import { sellOnTill } from './sell-on-till.ts';
 import { sellOnline } from './sell-online.ts';
 import { findBookedSale, findConflictingSale } from './unanswered-sale.ts';
-import { keepChargeWithSale, rememberCharge } from './unrecorded-charge.ts';
+import { rememberCharge, setChargeKeptWithSale } from './unrecorded-charge.ts';
 
 /**
  * From the press of "ОПЛАТА" to a recorded sale: on the server, or on the till under the same operation id.
@@ -53,11 +53,11 @@ const mustSellOnTill = () => isDesktop() && (!isOnline || _isLocalShiftMode());
  */
 export async function recordSale(sale: Sale, onTill: boolean): Promise<void> {
   keepSale(sale, onTill);
-  keepChargeWithSale(true);
+  setChargeKeptWithSale(true);
   try {
     await (onTill ? sellOnTill(sale) : sellOnline(sale));
   } finally {
-    if (!isPageLeft()) keepChargeWithSale(false);
+    if (!isPageLeft()) setChargeKeptWithSale(false);
     dropAnsweredSale();
   }
 }

@@ -93,7 +93,7 @@ export function dropOrphanCharge(charge: Pick<Charge, 'operationId'>): void {
   saveChargeNotes();
 }
 
-export function keepChargeWithSale(withSale: boolean): void {
+export function setChargeKeptWithSale(withSale: boolean): void {
   isKeptWithSale = withSale;
   if (_terminalPaidFor) saveChargeNotes();
 }

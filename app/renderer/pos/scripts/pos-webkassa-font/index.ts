@@ -6,8 +6,10 @@
 import bold from './receipt-mono-bold.woff2';
 import regular from './receipt-mono-regular.woff2';
 
-const face = (weight: number, base64: string) =>
+const createFontFaceCss = (weight: number, base64: string) =>
   `@font-face { font-family: 'WKReceiptMono'; font-style: normal; font-weight: ${weight};
   src: url(data:font/woff2;base64,${base64}) format('woff2'); }\n`;
 
-Object.assign(globalThis, { WK_RECEIPT_FONT_CSS: face(400, regular) + face(700, bold) });
+Object.assign(globalThis, {
+  WK_RECEIPT_FONT_CSS: createFontFaceCss(400, regular) + createFontFaceCss(700, bold),
+});

@@ -158,9 +158,9 @@ async function sendAndReport(
 /** Reloads the list of the history, and the details of this repayment if they are open. */
 async function reloadHistory(paymentId: number): Promise<void> {
   if (!isWindowOpen('historyModal')) return;
-  const isCardOpen = currentDebtPaymentData?.id === paymentId;
+  const areDetailsOpen = currentDebtPaymentData?.id === paymentId;
   await Promise.allSettled([
     loadSalesHistory(historyCurrentPage || 1),
-    isCardOpen && showDebtPaymentDetails(paymentId),
+    areDetailsOpen && showDebtPaymentDetails(paymentId),
   ]);
 }

@@ -29,14 +29,14 @@ let _escHydrating: Promise<void> | undefined;
 let _escChain = Promise.resolve();
 let _escLast: object | undefined;
 
-const canHostKeepRecord = () =>
+const canHostStoreSettings = () =>
   Boolean(window.DesktopBridge?.print?.escposGet && window.DesktopBridge.print.escposSave);
 const pageOrigin = (): PageOrigin => (window.isOfflineMode ? 'offline' : 'online');
 const isSameContent = (one: object = {}, other: object = {}) => sortedJson(one) === sortedJson(other);
 const isEmpty = (settings: object) => Object.keys(settings).length === 0;
 
 /** If the host doesn't answer, the result is a failure without a reason. */
-async function saveRecord(
+async function saveSettingsInHost(
   request: EscposSaveRequest,
 ): Promise<{ ok?: boolean; record?: MaybeRecord; error: string }> {
   const answer = await window.DesktopBridge!.print!.escposSave!({ origin: pageOrigin(), ...request }).catch(
@@ -58,7 +58,7 @@ export function escposHydrate(): Promise<void> {
 }
 
 async function alignCopyWithHost(): Promise<void> {
-  if (!canHostKeepRecord()) return;
+  if (!canHostStoreSettings()) return;
   const copyText = readStoredText(ESCPOS_LS_KEY);
   const copy = readStoredCopy();
   let record: MaybeRecord = await window.DesktopBridge!.print!.escposGet!();
@@ -74,7 +74,7 @@ async function alignCopyWithHost(): Promise<void> {
 }
 
 async function offerCopyToHost(copySettings: EscposSettings, copyText: string | null): Promise<MaybeRecord> {
-  const { ok, record, error } = await saveRecord({ adopt: true, data: copySettings });
+  const { ok, record, error } = await saveSettingsInHost({ adopt: true, data: copySettings });
   if (ok && record?.adopted_at) {
     _escWriteLS(record.data, copyText);
     noteSyncEvent('adopt', {
@@ -89,7 +89,7 @@ async function offerCopyToHost(copySettings: EscposSettings, copyText: string | 
 /** Keeps the old settings of the offline page for support, before they are overwritten. */
 async function keepOfflineCopy(record: MaybeRecord, copySettings: EscposSettings): Promise<MaybeRecord> {
   if (isEmpty(copySettings) || record?.offline_seen) return record;
-  return (await saveRecord({ offline_seen: copySettings })).record ?? record;
+  return (await saveSettingsInHost({ offline_seen: copySettings })).record ?? record;
 }
 
 async function alignWithAdoptedRecord(
@@ -107,7 +107,7 @@ async function alignWithAdoptedRecord(
     _escWriteLS(noted?.data, copyText);
     return noted;
   }
-  const answer = await saveRecord({ data: copySettings });
+  const answer = await saveSettingsInHost({ data: copySettings });
   const savedRecord = answer.ok ? answer.record : undefined;
   noteSyncEvent(savedRecord ? 'repush' : 'save_fail', { origin: pageOrigin(), error: answer.error });
   if (savedRecord) _escWriteLS(savedRecord.data, copyText);
@@ -128,7 +128,7 @@ function mayCopyReplaceRecord(copy: SettingsCopy, record: EscposRecord): boolean
  * the host's settings.
  */
 function queueWrite(write: () => Promise<void>): void {
-  if (!canHostKeepRecord()) return;
+  if (!canHostStoreSettings()) return;
   _escChain = _escChain
     .then(escposHydrate)
     .then(write)
@@ -145,7 +145,7 @@ export function escposSaveSettings(settings: SettingsCopy): void {
 
 async function _escPush(data: EscposSettings): Promise<void> {
   if (!_escEnv) return;
-  const { ok, record, error } = await saveRecord({ data });
+  const { ok, record, error } = await saveSettingsInHost({ data });
   if (!ok || !record) return noteSyncEvent('save_fail', { error: error || 'no_answer' });
   _escEnv = record;
   if (isSameContent(_escStrip(readStoredCopy()), record.data))
@@ -161,7 +161,7 @@ export function escposSyncFlags(): void {
   const auto_raster = posFlag('auto_raster');
   queueWrite(async () => {
     if (_escEnv?.auto_raster_flag === auto_raster) return;
-    const { ok, record } = await saveRecord({ flags: { auto_raster } });
+    const { ok, record } = await saveSettingsInHost({ flags: { auto_raster } });
     if (ok && record?.adopted_at) _escEnv = record;
   });
 }
@@ -178,7 +178,7 @@ function offlineCopyFields({ offline_seen, data }: EscposRecord) {
 
 /** Details for the report about this till's printers. */
 export function escposSyncInfo(): object {
-  if (!canHostKeepRecord()) return { esc_src: 'ls-noexe' };
+  if (!canHostStoreSettings()) return { esc_src: 'ls-noexe' };
   const event = _escLast && { esc_ev: _escLast };
   if (!_escEnv) return { esc_src: 'ls', ...event };
   const { off_mode, differ } = offlineCopyFields(_escEnv);

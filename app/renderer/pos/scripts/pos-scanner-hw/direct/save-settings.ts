@@ -78,9 +78,9 @@ async function armAutoRevert(host: ScannerBridge): Promise<void> {
   const before = (await receivedCodeCount(host)) ?? 0;
   const scheduleCheck = (ms: number) => {
     clearTimeout(revertTimer);
-    revertTimer = setTimeout(revertIfUnused, ms);
+    revertTimer = setTimeout(leaveDirectModeIfUnused, ms);
   };
-  async function revertIfUnused(): Promise<void> {
+  async function leaveDirectModeIfUnused(): Promise<void> {
     // The cashier is still looking for the port, and saving the settings would end that search.
     if (portCheck.isBusy) return scheduleCheck(WHILE_LISTENING_MS);
     const now = await receivedCodeCount(host);

@@ -19,7 +19,7 @@ import { countedCash, isCashCounted } from './count-cash.ts';
 import { type CloseAnswer, finishClose, finishCloseWithoutSummary } from './finish-close.ts';
 import { openPendBlockModal, type ParkedOnServer } from './parked-receipts-window.ts';
 import { _flushPendingBeforeClose, countUnsentRecords, warnOfUnsentRecords } from './unsent-records.ts';
-import { prepareClose } from './wizard.ts';
+import { prepareAndOpenCloseWizard } from './wizard.ts';
 import {
   _isAutoClosingCash,
   closeCloseShiftModal,
@@ -153,7 +153,7 @@ async function handleRefusedClose({ code, error, pending }: CloseAnswer): Promis
   } else {
     closeCloseShiftModal();
     showToast(error || 'В смене появились операции — пересчитайте наличные', 'warning', 6000);
-    setTimeout(prepareClose);
+    setTimeout(prepareAndOpenCloseWizard);
   }
 }
 

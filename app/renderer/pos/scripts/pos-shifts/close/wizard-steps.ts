@@ -18,7 +18,7 @@ export function showEmptyShiftStep(): void {
 }
 
 /** For a shift with operations, the shop's settings decide which steps there are. */
-export function markShiftWithOperations(): void {
+export function prepareStepsForOperations(): void {
   _closeShiftEmpty = false;
   _setShiftConfirmTexts(false);
   setWizardFlag('empty', false);

@@ -23,7 +23,7 @@ import {
   _isAutoClosingCash,
   _isSkipSalaryStep,
   goToShiftStep,
-  markShiftWithOperations,
+  prepareStepsForOperations,
   showEmptyShiftStep,
 } from './wizard-steps.ts';
 
@@ -51,16 +51,16 @@ export async function showCloseShiftModal(): Promise<void> {
   // Wait for a running sale, because its money belongs to this shift.
   if (!(await mayLeavePage())) return;
   const losesReceipt = cart.length > 0 && currentShift && !isPreparing && !isWindowOpen('closeShiftModal');
-  if (!losesReceipt) return prepareClose();
+  if (!losesReceipt) return prepareAndOpenCloseWizard();
   if (await refuseWithoutServer('closeWindow')) return;
   // Parking the receipt is not offered, because a shift with parked receipts can't be closed.
   askBeforeLosingReceipt(
     { title: 'Закрыть смену?', consequence: '', confirmText: 'Закрыть смену', mayHold: false },
-    prepareClose,
+    prepareAndOpenCloseWizard,
   );
 }
 
-export async function prepareClose(): Promise<void> {
+export async function prepareAndOpenCloseWizard(): Promise<void> {
   // Opening the window again would delete the counted cash.
   if (isWindowOpen('closeShiftModal')) return;
   if (isPreparing) {
@@ -106,7 +106,7 @@ async function openCloseWizard(): Promise<void> {
   const isAutoClosing = _isAutoClosingCash();
   if (isShiftEmpty(answer)) showEmptyShiftStep();
   else {
-    markShiftWithOperations();
+    prepareStepsForOperations();
     if (_isSkipSalaryStep()) goToShiftStep(isAutoClosing ? 'confirm' : 2);
     else {
       const salary = await findTakenSalary();

@@ -4,7 +4,12 @@ import { findById } from '../../../lib/dom.ts';
  * Shows in a sync window whether the till is online. The window's button is disabled while the till is
  * offline or busy.
  */
-export function showOnlineState(statusId: string, buttonId: string, online: boolean, isBusy: boolean): void {
+export function updateOnlineStateAndButton(
+  statusId: string,
+  buttonId: string,
+  online: boolean,
+  isBusy: boolean,
+): void {
   const status = findById(statusId);
   status?.replaceChildren(online ? 'Онлайн' : 'Оффлайн');
   status?.classList.toggle('offline', !online);

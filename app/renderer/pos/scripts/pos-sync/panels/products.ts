@@ -7,7 +7,7 @@ import { isWindowOpen, setWindowOpen } from '../../../lib/windows.ts';
 import { showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { closeExtraFunctionsModal } from '../extra-functions.ts';
-import { setButtonEnabled, showOnlineState } from './panel-status.ts';
+import { setButtonEnabled, updateOnlineStateAndButton } from './panel-status.ts';
 import { startSyncProductsTimer, stopSyncProductsTimer, updateSyncProductsTime } from './tiles.ts';
 import { formatLastSyncTime, formatRelativeTime, lastCheckTime } from './times.ts';
 
@@ -39,7 +39,12 @@ export async function loadSyncProductsData(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.getOnlineStatus || !host.getDbInfo) return;
   try {
-    showOnlineState('syncProductsLink', SYNC_BUTTON_ID, (await host.getOnlineStatus()).online, isSyncing);
+    updateOnlineStateAndButton(
+      'syncProductsLink',
+      SYNC_BUTTON_ID,
+      (await host.getOnlineStatus()).online,
+      isSyncing,
+    );
     const info = await host.getDbInfo();
     const checked = lastCheckTime(info);
     setText('syncProductsCount', formatNumber(info.productsCount ?? 0));

@@ -12,7 +12,7 @@ import { isWindowOpen, setWindowOpen } from '../../../lib/windows.ts';
 import { showToast, updateUnsyncedStatus } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { closeExtraFunctionsModal } from '../extra-functions.ts';
-import { setButtonEnabled, showOnlineState } from './panel-status.ts';
+import { setButtonEnabled, updateOnlineStateAndButton } from './panel-status.ts';
 import { updateSyncSalesBadge } from './tiles.ts';
 import { _syncRejectAge, toSyncDate } from './times.ts';
 
@@ -39,7 +39,12 @@ export async function loadSyncSalesData(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.getOnlineStatus || !host.getUnsyncedSales) return;
   try {
-    showOnlineState('syncSalesLink', 'forceSyncSalesBtn', (await host.getOnlineStatus()).online, isUploading);
+    updateOnlineStateAndButton(
+      'syncSalesLink',
+      'forceSyncSalesBtn',
+      (await host.getOnlineStatus()).online,
+      isUploading,
+    );
     const { success, error, sales = [], count = 0, set_aside = 0 } = await host.getUnsyncedSales();
     // If the queue can't be read, it must not look empty.
     if (success === false) throw new Error(error);

@@ -12,7 +12,7 @@ let isProgramEnding = false;
 
 defineWindow('updateModal', {
   close: closeUpdateModal,
-  isLocked: () => isProgramEnding,
+  stays: () => isProgramEnding,
   get scan() {
     return isProgramEnding ? 'ignored' : undefined;
   },

@@ -2,7 +2,7 @@ import { byId } from '../../../../lib/elements.ts';
 import { setText } from '../../../lib/dom.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { _isHalyk, getTerminals } from '../terminals.ts';
-import { showTerminalWindow } from '../windows/parts.ts';
+import { setTerminalWindowOpen } from '../windows/parts.ts';
 import { bankInForm, type TerminalBank } from './form.ts';
 
 defineWindow('terminalHelpModal', {
@@ -14,7 +14,7 @@ defineWindow('terminalHelpModal', {
 export function openTerminalHelpModal(bank?: TerminalBank): void {
   const hasOnlyHalyk = getTerminals().length > 0 && getTerminals().every(_isHalyk);
   // Show the window first: while it is hidden, its text can't be scrolled back to the top.
-  showTerminalWindow('terminalHelpModal');
+  setTerminalWindowOpen('terminalHelpModal');
   showTerminalHelpTab(bank ?? bankInForm() ?? (hasOnlyHalyk ? 'halyk' : 'kaspi'));
 }
 
@@ -31,5 +31,5 @@ export function showTerminalHelpTab(bank: TerminalBank): void {
 }
 
 export function closeTerminalHelpModal(): void {
-  showTerminalWindow('terminalHelpModal', false);
+  setTerminalWindowOpen('terminalHelpModal', false);
 }

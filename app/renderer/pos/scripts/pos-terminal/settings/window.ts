@@ -9,7 +9,7 @@ import { icon } from '../../../lib/small-elements.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { callTerminalsApi, serverFailureText } from '../server-requests.ts';
 import { _isDesktopTerminal, getTerminals, initTerminals } from '../terminals.ts';
-import { createButton, showTerminalWindow } from '../windows/parts.ts';
+import { createButton, setTerminalWindowOpen } from '../windows/parts.ts';
 import {
   deleteTerminalUI,
   registerTerminalUI,
@@ -43,13 +43,13 @@ const drawNotice = (text: string) => makeElement('p', { className: 'terminal-not
 export function openTerminalSettings(): void {
   closeTerminalForm();
   byId('terminalSettingsBody').replaceChildren(drawNotice('Загрузка...'));
-  showTerminalWindow('terminalSettingsModal');
+  setTerminalWindowOpen('terminalSettingsModal');
   renderTerminalSettings();
 }
 
 export function closeTerminalSettingsModal(): void {
   closeTerminalForm();
-  showTerminalWindow('terminalSettingsModal', false);
+  setTerminalWindowOpen('terminalSettingsModal', false);
   window.focusSearchInput?.();
 }
 

@@ -11,7 +11,7 @@ import { answerButton } from '../../pos-core/index.ts';
 import { confirmDoneByHand, confirmRefundByHand } from '../../pos-payment/index.ts';
 import { isRefund, type Operation } from '../operation.ts';
 import { trackOperation } from '../telemetry.ts';
-import { showTerminalWindow } from './parts.ts';
+import { setTerminalWindowOpen } from './parts.ts';
 import { hideTerminalWaitModal } from './wait.ts';
 
 export const REFUNDED_BY_HAND_LABEL = 'Возврат сделан на терминале';
@@ -70,7 +70,7 @@ export function waitTerminalUserAction(op: Operation, decision: DecisionOptions)
     const close = (choice: CashierChoice) => {
       _terminalActionClose = null;
       stopCountdown();
-      showTerminalWindow('terminalActionModal', false);
+      setTerminalWindowOpen('terminalActionModal', false);
       // Before the request is sent, `unknownOutcome` is false and the question is about an earlier operation.
       // Then `isTold` must be false, too: the cashier was told nothing about the new operation.
       if (ambiguous && !choice.recheck) op.isTold = op.unknownOutcome;
@@ -81,7 +81,7 @@ export function waitTerminalUserAction(op: Operation, decision: DecisionOptions)
     const stopCountdown = drawLockedRepeatButton(op, decision, close);
     byId('terminalActionButtons').replaceChildren(...decisionButtons(op, decision, close));
     _terminalActionClose = decision.mayRecheck ? close : null;
-    showTerminalWindow('terminalActionModal');
+    setTerminalWindowOpen('terminalActionModal');
   });
 }
 

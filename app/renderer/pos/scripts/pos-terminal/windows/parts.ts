@@ -10,7 +10,7 @@ for (const id of ownWindows) defineWindow(id, { escape: 'blocks', keys: ignoreKe
 /** `terminalConfirmModal` is not only for terminals: see `pos-core/dialogs.ts`. */
 export const OPERATION_WINDOWS = [...ownWindows, 'terminalConfirmModal'];
 
-export function showTerminalWindow(id: string, open = true): void {
+export function setTerminalWindowOpen(id: string, open = true): void {
   dropFocus();
   setWindowOpen(id, open);
 }

@@ -4,7 +4,7 @@ import { dropFocus } from '../../../lib/focus.ts';
 import { formatNumber } from '../../../lib/format.ts';
 import { isRefund, type Operation, terminalContext } from '../operation.ts';
 import { terminalAddress } from '../terminals.ts';
-import { showTerminalWindow } from './parts.ts';
+import { setTerminalWindowOpen } from './parts.ts';
 
 export function showTerminalWaitModal(op: Operation): void {
   setText('terminalWaitTitle', isRefund(op) ? 'Возврат через терминал' : 'Оплата через терминал');
@@ -15,7 +15,7 @@ export function showTerminalWaitModal(op: Operation): void {
   updateTerminalStatus('Подключение к терминалу...');
   setCancelButton(true, 'Отменить');
   _posTerminalBusy = true;
-  showTerminalWindow('terminalWaitModal');
+  setTerminalWindowOpen('terminalWaitModal');
 }
 
 export function updateTerminalStatus(text: string): void {
@@ -24,7 +24,7 @@ export function updateTerminalStatus(text: string): void {
 
 export function hideTerminalWaitModal(): void {
   _posTerminalBusy = false;
-  showTerminalWindow('terminalWaitModal', false);
+  setTerminalWindowOpen('terminalWaitModal', false);
 }
 
 export function setCancelButton(isEnabled: boolean, label?: string): void {
