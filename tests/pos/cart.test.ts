@@ -382,14 +382,12 @@ test.each([
   await addProduct(till, product(1, { unit: 'кг' }));
   for (const key of keys) await (key === 'F12' ? till.press(key) : till.type(key));
   await till.press('Enter');
-  expect(await till.toasts()).toEqual([
-    '2000 не принято: похоже на сумму, а оплата ещё не открыта. Введите вес',
-  ]);
+  expect(await till.toasts()).toEqual(['Оплата ещё не открыта: сначала введите вес']);
   // After this notice the next number is accepted as a weight, even if it is followed by the same keys.
   await till.type('150');
   for (const key of ['F12', 'Enter']) await till.press(key);
   expect([await cartQuantities(till), await till.openWindows()]).toEqual([[150], []]);
-  expect((await till.toasts()).join()).not.toContain('оплата ещё не открыта');
+  expect((await till.toasts()).join()).not.toContain('Оплата ещё не открыта');
 });
 
 test('a quantity that may be a sum is refused once with its reason, and accepted when it is typed again', async () => {

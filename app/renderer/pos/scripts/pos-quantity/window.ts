@@ -214,10 +214,11 @@ function targetLine(): CartLine | undefined {
 function showQuantityFirstNotice(refused?: number): void {
   endToasts('qty-first');
   const { title, hasDecimals } = quantityKindOf(targetLine()?.unit, 0);
-  const advice = hasDecimals ? title : 'Если это количество, введите ещё раз';
-  const text = refused
-    ? `${refused} не принято: похоже на сумму, а оплата ещё не открыта. ${advice}`
-    : `Оплата ещё не открыта: сначала ${title.toLowerCase()}`;
+  // No bag weighs 100 kg, but a cashier may well sell 144 pieces.
+  const text =
+    refused && !hasDecimals
+      ? `${refused} не принято: похоже на сумму, а оплата ещё не открыта. Если это количество, введите ещё раз`
+      : `Оплата ещё не открыта: сначала ${title.toLowerCase()}`;
   showToast(text, 'warning', 5000, 'qty-first');
 }
 
