@@ -92,8 +92,8 @@ export interface SaleTerminalFields {
 }
 
 /**
- * Returns the fields of the terminal's answer that a sale stores. None if only the cashier has confirmed the
- * payment.
+ * Returns the fields of the terminal's answer that a sale stores. They are
+ * empty if the terminal reported no success, for example if only the cashier has confirmed the payment.
  */
 export function saleTerminalFields(result: TerminalResult, terminalId: number): SaleTerminalFields {
   if (!result.success) return {};

@@ -185,7 +185,7 @@ test('`await` returns the database object itself, and long lists arrive complete
   }));
   expect(await database.syncCustomers(customers)).toMatchObject({ count: 1234 });
   expect(await database.getCustomers()).toEqual(customers);
-  // The client for the server passes a catalogue on as parts of JSON text.
+  // The host receives a catalogue from the server as several pieces of JSON text.
   const jsonParts = [0, 1000].map((first) => {
     const rows = Array.from({ length: first ? 1 : 1000 }, (_, at) => product(first + at));
     return new TextEncoder().encode(JSON.stringify(rows));

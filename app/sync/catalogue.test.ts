@@ -57,8 +57,8 @@ test('a download of the whole catalogue also stores the shop’s rules and the m
   expect(await till.database.getServiceFee()).toEqual({ enabled: true, percent: 12.5, name: 'Обслуживание' });
   expect(await till.database.getLoyaltySettings()).toMatchObject({ enabled: true });
   expect(await till.database.getCategoryRestrictions()).toHaveLength(1);
-  // The shop has just forbidden sales without stock. The next stock download is still a delta, because the
-  // catalogue contained the whole stock.
+  // A shop that forbids sales without stock needs the whole stock on the till. The catalogue has just brought
+  // it, so the next stock download brings only changes.
   expect(await till.database.getPosBlockSaleWithoutStock()).toBe(true);
   expect(await till.database.getStockLastSyncedAt()).toBe(T1);
   expect(await till.database.getLastSyncTimestamp()).toBe(T1);

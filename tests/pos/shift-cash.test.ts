@@ -102,8 +102,8 @@ describe('cash in and out', () => {
         expect(word).toMatch(isLost ? /^Ответа нет/ : /^Внесено|^booked/);
         expect((await till.toasts()).some((text) => text.startsWith('Ответа нет'))).toBe(isLost);
         if (!isLost) meant++;
-        // Make the booked movements older. After two minutes the shop no longer takes an equal request for a
-        // repeat.
+        // Make the booked movements older. After two minutes the shop books an equal request as a new
+        // movement, not as a repeat.
         if (isLost) till.shop.db.exec(`UPDATE cash_operations SET created_at = '2026-01-01T05:00:00Z'`);
       }
       expect(commentsOf(50 + at)).toEqual(['Размен', 'Размен: (2)']);

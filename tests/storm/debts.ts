@@ -79,7 +79,7 @@ export function startRepaying(sides: { till: Child; shopData: string; shopUrl: s
       await repaying;
     },
 
-    /** Finds customers whose debt in the shop or on the till is not what sales and repayments leave. */
+    /** Finds customers whose debt, in the shop or on the till, does not match their sales and repayments. */
     async compare({
       sales,
       repayments,

@@ -79,7 +79,7 @@ export interface EscposRecord {
   updated_by?: PageOrigin;
   /** The server's switch for the automatic change to `raster`. The offline page can read it only here. */
   auto_raster_flag?: boolean;
-  /** The settings that the offline page had before it first followed those in `config.json`. */
+  /** The offline page's own settings, from the time before it used those in `config.json`. */
   offline_seen?: EscposSettings & { invalid?: true };
   offline_seen_at?: string;
 }

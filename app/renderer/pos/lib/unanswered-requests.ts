@@ -25,8 +25,8 @@ export interface RequestNote {
   path: string;
   body: { client_token: string; [field: string]: unknown };
   /**
-   * When the request was last sent, or when the wait for it ended without an answer of the server itself. For
-   * `LATE_BOOKING_MS` after that, the server may still book the request.
+   * The server may still book the request until `LATE_BOOKING_MS` after this time. It is the time at which the
+   * request was last sent, or at which the till stopped waiting for the answer.
    */
   doubtAt?: number;
   /** How often a healthy server has answered without booking the request. */

@@ -138,8 +138,8 @@ function _doDeleteSelected(admin: AdminAuth | null, targets: CartLine[]): void {
 }
 
 /**
- * A product's discount ends with its last line. It may have been given for a flaw that the next piece doesn't
- * have. It would also prevent a discount on the whole receipt.
+ * Removes a product's discount together with the last line of the product. The next piece may not have the
+ * flaw for which the discount was given. The discount would also prevent one on the whole receipt.
  */
 function endProductDiscount(deletedLine: CartLine): void {
   const id = discountIdOf(deletedLine);

@@ -13,8 +13,8 @@ const makeSpan = (className: string, ...content: SpanContent[]) =>
 const makeTitledSpan = (className: string, title: string) => makeElement('span', { className, title });
 
 /**
- * In a list from the server, a local sale shows its time, and that it was not sent to the fiscal operator. In
- * the local list it shows the day and the time.
+ * Makes a row of the history. The server's list can also contain sales that only this till has. Such a row
+ * shows the time, and that the fiscal operator doesn't have the sale. In the local list it shows day and time.
  */
 export function makeHistoryRow(row: HistoryRow, isServerList: boolean): HTMLElement {
   if (row.type === 'debt_payment') return makeRepaymentRow(row);

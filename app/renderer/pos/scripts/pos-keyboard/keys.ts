@@ -33,8 +33,8 @@ function usesPcLayout(): boolean {
 /** Draws the keyboard for the current field, language and Shift state. */
 export function renderKeyboard(): void {
   const isPcLayout = usesPcLayout();
-  // Only the computer's layout has Kazakh letters. Other fields get Russian ones, and the choice of Kazakh
-  // stays for the next field with the computer's layout.
+  // Kazakh letters exist only in the computer's layout. A field with the other layout shows Russian letters,
+  // but the choice of Kazakh is kept for later fields.
   const lang = !isPcLayout && currentLang === 'kz' ? 'ru' : currentLang;
   findById('virtualKeyboard')?.classList.toggle('vk-pc', isPcLayout);
   for (const [id, own] of [

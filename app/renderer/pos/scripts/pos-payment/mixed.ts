@@ -59,7 +59,7 @@ function chooseInputToFill(typed?: string): MixedInput | null {
     const isNote = _mixedNote !== '' && selectedBankAccountIdLeft === null;
     if (_mixedCashManual || isNote) {
       setTypedText('mixedCash', _mixedNote);
-      // An empty card amount is about to be typed again, so the typed cash stays as it is.
+      // If the card amount is empty, the cashier is about to type it again. Until then the typed cash counts.
       _mixedCashManual = getMixedSplit().state !== 'short' || typedAmount('mixedCard') === 0;
     }
     return _mixedCashManual ? null : 'mixedCash';

@@ -36,8 +36,8 @@ function setKeypadRow(index: number | null): void {
 
 export function openRefundNumpad(index: number): void {
   const row = editableRows()[index];
-  // The same touch has already confirmed the number that was on the keypad. If that number was 0, this row is
-  // no longer chosen.
+  // The touch that opens the keypad first confirms the number that was typed before. If that was 0 for this
+  // row, the row is no longer chosen.
   if (!row?.selected) return;
   setKeypadRow(index);
   showBuffer(String(row.refundQuantity), 'till');

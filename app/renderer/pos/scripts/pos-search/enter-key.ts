@@ -49,7 +49,7 @@ let latestEntry: SearchEntry | undefined;
 let lastScan = { code: '', readAt: 0, takenAt: 0 };
 let skippedLabel = '';
 
-/** A scanned code may come as the text of `target` without ever being in the search field. */
+/** For a scanned code, `target` need not be the search field. It can be an object that only contains the code. */
 export function handleSearchKeydown(event: {
   key: string;
   target: { value: string };
@@ -179,8 +179,8 @@ export function leaveGoodsUnderWay(): void {
 }
 
 /**
- * Looks up codes that were scanned while the last receipt was being paid. `codes` contains no echoes, so a
- * code that is there twice means two pieces.
+ * Looks up codes that were scanned while the last receipt was being paid. Accidental double scans are
+ * no longer in `codes`, so a code that is there twice means two pieces.
  */
 export function lookUpWaitingScans(codes: string[]): void {
   if (codes.length > 0) _clearPosSearchInput();

@@ -44,7 +44,7 @@ function isCountedByBills(): boolean {
   return findById('shiftTab-bills')?.classList.contains('active') ?? false;
 }
 
-// The tab on which the cashier types one sum.
+// These functions belong to the tab on which the cashier types the sum.
 
 function typedCashText(): string {
   return fieldAmountText('closingCashInput');
@@ -74,7 +74,7 @@ export function selectAmountInput(): void {
   findById('closingCashInput')?.classList.add('active-input');
 }
 
-// The tab on which the cashier counts notes and coins.
+// These functions belong to the tab on which the cashier counts notes and coins.
 
 function denominationField(denomination: number): HTMLInputElement | null {
   return findById<HTMLInputElement>(`bill_${denomination}`);

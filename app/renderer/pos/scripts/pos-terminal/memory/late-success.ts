@@ -97,7 +97,7 @@ export function unknownOutcomeText(earlier: TerminalAttempt): string {
 export const isOldPayment = (attempt: TerminalAttempt) =>
   !isRefund(attempt) && Date.now() - attempt.startedAt > UNCLAIMED_TTL_MS;
 
-/** Whether the payment is so old that its customer will not come back for the receipt. */
+/** Whether the customer will not come back for the receipt: the payment is old, and no parked receipt waits. */
 export const isExpiredPayment = (attempt: TerminalAttempt) =>
   isOldPayment(attempt) && !isReceiptParked(attempt);
 
@@ -150,7 +150,7 @@ function cancelIfSameCustomer(op: Operation, earlier: TerminalAttempt): void {
     op.cancelRequested = true;
 }
 
-/** For a success that the till learns of in the background, whatever the cashier is doing. */
+/** Called when the till finds out in the background that an earlier terminal operation has succeeded. */
 export function handleLateSuccess(
   attempt: TerminalAttempt & Pick<Operation, 'finished'>,
   found: LateSuccess,
