@@ -15,7 +15,7 @@ import {
   _clearPosSearchInput,
   cancelEarlierSearch,
   hideSearchResults,
-  keepTypedQuery,
+  putQueryInSearchField,
   type SearchEntry,
 } from './field.ts';
 import { _processSearchQuery } from './process-query.ts';
@@ -75,7 +75,7 @@ export function handleSearchKeydown(event: {
     window.loyaltySelectByCode?.(query);
   } else if (isScan(query)) handleScan(query);
   else {
-    keepTypedQuery(text);
+    putQueryInSearchField(text);
     hideSearchResults();
     if (_scanInFlight.has(query)) showReason('Товар ещё ищется');
     else lookUpGoods(query, false);

@@ -112,7 +112,7 @@ export function _clearPosSearchInput(): void {
 }
 
 /** Keeps a typed query visible while it is being looked up. */
-export function keepTypedQuery(text: string): void {
+export function putQueryInSearchField(text: string): void {
   const field = searchField();
   if (field && field.value !== text) field.value = text;
 }
