@@ -49,7 +49,7 @@ let latestEntry: SearchEntry | undefined;
 let lastScan = { code: '', readAt: 0, takenAt: 0 };
 let skippedLabel = '';
 
-/** For a scanned code, `target` need not be the search field. It can be an object that only contains the code. */
+/** For a scanned code, `target` can be an object that only contains the code, in place of the search field. */
 export function handleSearchKeydown(event: {
   key: string;
   target: { value: string };

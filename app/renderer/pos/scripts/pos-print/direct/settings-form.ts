@@ -126,7 +126,10 @@ export function escposOnTransportChange(): void {
   setShown('escposSerialRow', directFieldText('escposTransport') === 'serial');
 }
 
-/** Reads the settings from the window, saves and returns them. A character table that was only `guessed` is not saved for this printer. */
+/**
+ * Reads the settings from the window, saves and returns them. A character table that was only `guessed` is not
+ * saved for this printer.
+ */
 export function escposCollect({ guessed = false } = {}): EscposSettings {
   const savedSettings = escposLoadSettings();
   const shownOptions = _escposModalOpts(currentPrinterName(), shownPaperWidth());
