@@ -1,5 +1,4 @@
 import {
-  forgetLastSale,
   forgetLastSaleIfSeen,
   renderCart,
   scrollCartToSelected,
@@ -35,7 +34,6 @@ export async function restorePendingReceipt(id: number, isOffline = false, force
 async function restoreEntry(entry: ParkedEntry, force: boolean): Promise<void> {
   if (runningRestore) return;
   if (cart.length > 0) return showToast('Сначала сохрани в отложку текущую корзину', 'warning');
-  forgetLastSale();
   setParkingBusy(true);
   runningRestore = restoreIntoCart(entry, force).finally(() => {
     runningRestore = undefined;

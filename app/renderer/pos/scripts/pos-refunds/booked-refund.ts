@@ -28,13 +28,13 @@ export async function noteBookedRefund(refund: Refund, answer: Answer<RefundAnsw
  * Downloads the lists of customers and members again. Otherwise the till could ask for a debt that was
  * written off, or let a member spend bonuses that were taken back.
  */
-async function renewCustomerLists({ sale }: Refund): Promise<void> {
+function renewCustomerLists({ sale }: Refund): void {
   const host = window.DesktopBridge;
   const logFailure = (error: unknown) => console.error('[refund] list not renewed:', error);
-  if (sale.loyalty) reloadLoyaltyMember().catch(logFailure);
-  // Load one list after the other, because each request makes a list outdated that is still loading.
-  if (sale.payment_method === 'debt') await host?.syncCustomers?.().catch(logFailure);
-  if (sale.loyalty) await host?.syncLoyaltyMembers?.().catch(logFailure);
+  if (sale.payment_method === 'debt') host?.syncCustomers?.().catch(logFailure);
+  if (!sale.loyalty) return;
+  host?.syncLoyaltyMembers?.().catch(logFailure);
+  reloadLoyaltyMember().catch(logFailure);
 }
 
 export function printBookedRefund(refund: Refund, { refund_id, refund_data }: Answer<RefundAnswer>): void {
