@@ -22,7 +22,7 @@ export function createClient(shop: Shop, registerId = 1) {
   async function sendRequest(method: string, path: string, requestBody?: object): Promise<Reply> {
     const answer = await fetch(shop.url + path, {
       method,
-      headers,
+      headers: { ...headers, ...(requestBody && { 'content-type': 'application/json' }) },
       redirect: 'manual',
       ...(requestBody && { body: JSON.stringify(requestBody) }),
     });

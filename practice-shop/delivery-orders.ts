@@ -48,6 +48,7 @@ export function orderForTill(db: DatabaseSync, settings: Settings, order: Delive
   return {
     ...order,
     ...sale,
+    items: order.items.map(({ name, ...item }) => ({ ...item, product_name: name })),
     order_number: orderNumber(order.id),
     payment_status: sale ? 'paid' : 'unpaid',
     items_count: order.items.length,

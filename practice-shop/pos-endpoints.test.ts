@@ -30,7 +30,7 @@ const openShift = () => posClient.post('/api/shift/open', { opening_cash: 1000 }
 
 describe('a shift', () => {
   test('the report and the closing of a shift include all sales, refunds, repayments and cash operations', async () => {
-    expect((await posClient.get('/api/shift/current')).body).toEqual({ success: true, shift: null });
+    expect((await posClient.get('/api/shift/current')).body).toEqual({ shift: null });
     expect((await openShift()).body.shift).toMatchObject({
       register_id: 1,
       expected_cash: 1000,
@@ -167,10 +167,19 @@ describe('a sale', () => {
     shop.misbehave({ path: '/api/pos/sale', fault: 'lost-answer', times: 1 });
     await expect(sell(sale)).rejects.toThrow();
     const again = (await sell(sale)).body;
-    expect(again).toMatchObject({ success: true, duplicate: true, receipt_number: '10001' });
-    const upload = { ...sale, local_id: 5, total: 960, cash_received: 960, cashier_id: 1, register_id: 1 };
+    expect(again).toMatchObject({ success: true, receipt_number: '10001' });
+    const { operation_id, items, payment_method } = sale;
+    const upload = {
+      items,
+      payment_method,
+      local_id: 5,
+      total: 960,
+      cash_received: 960,
+      cashier_id: 1,
+      register_id: 1,
+    };
     const sent = await posClient.post('/api/cashier-app/sync-sales', {
-      sales: [{ ...upload, operation_id: `${sale.operation_id}#ofd`, created_at: new Date().toISOString() }],
+      sales: [{ ...upload, operation_id: `${operation_id}#ofd`, created_at: new Date().toISOString() }],
     });
     expect(sent.body.synced).toEqual([{ local_id: 5, server_id: again.sale_id }]);
     expect(shop.db.prepare('SELECT count(*) AS count FROM sales').get()!.count).toBe(1);

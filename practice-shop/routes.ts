@@ -23,7 +23,7 @@ import { uploadRoutes } from './endpoints/uploads.ts';
 import { createRouter, type Routes } from './http.ts';
 
 /** One entry for each file in `endpoints/`. */
-const allRoutes: Routes[] = [
+export const allRoutes: Routes[] = [
   officeRoutes,
   pairingRoutes,
   signInRoutes,

@@ -11,7 +11,7 @@ CREATE TABLE registers (
   id INTEGER PRIMARY KEY, name TEXT NOT NULL, app_version TEXT, seen_at TEXT
 ) STRICT;
 CREATE TABLE pairing_codes (
-  code TEXT PRIMARY KEY, register_id INTEGER NOT NULL REFERENCES registers, used_at TEXT, used_by TEXT
+  code TEXT PRIMARY KEY, register_id INTEGER NOT NULL REFERENCES registers, used_at TEXT
 ) STRICT;
 CREATE TABLE people (
   id INTEGER PRIMARY KEY, username TEXT NOT NULL, name TEXT NOT NULL,

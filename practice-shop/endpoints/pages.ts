@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { extname, join, resolve, sep } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
+import { pageConstants } from '../contract.ts';
 import { findSession, sessionCookie } from '../guards.ts';
 import {
   Answer,
@@ -11,6 +12,7 @@ import {
   readCookie,
   redirectAnswer,
 } from '../http.ts';
+import { cut, parseFields } from '../keep-contract.ts';
 import { pageVersions, releaseMark } from '../page-versions.ts';
 import { nextReceiptNumber } from '../sales.ts';
 import { readSettings, type Settings } from '../settings.ts';
@@ -18,43 +20,13 @@ import { listTerminals } from '../terminals.ts';
 import { saleBans } from './catalogue.ts';
 import { sessionCookieHeader, signIn } from './sign-in.ts';
 
-/** The shop's settings that the POS page gets. */
-const pageSettings = [
-  'ofd_provider',
-  'webkassa_enabled',
-  'rekassa_enabled',
-  'ofd_fiscal_mode',
-  'pos_rounding_mode',
-  'debt_sales_enabled',
-  'multi_cashier_enabled',
-  'split_bank_accounts',
-  'quick_add_product_enabled',
-  'pos_allow_price_edit',
-  'pos_allow_discount',
-  'pos_max_discount_percent',
-  'pos_allow_cash_operations',
-  'pos_allow_x_report',
-  'pos_allow_cashier_supply_requests',
-  'pos_auto_closing_cash',
-  'pos_skip_salary_step',
-  'pos_print_webkassa_receipt',
-  'pos_block_sale_without_stock',
-  'pos_require_admin_for_actions',
-  'pos_quick_weighted_separate_lines',
-  'pos_ask_weight_on_add',
-  'pos_liter_quick_qty',
-  'service_fee_enabled',
-  'service_fee_percent',
-  'service_fee_name',
-  'loyalty',
-  'universal_product_enabled',
-  'universal_product_id',
-] as const satisfies (keyof Settings)[];
+/** A value as JSON that is safe inside a script of the page. */
+const toScript = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c');
 
 /** Puts the data into the built page. The page must not be cached, because it belongs to one cashier. */
-function renderPage(pages: string, name: string, data: Record<string, unknown>, mark = ''): object {
+function renderPage(pages: string, name: string, data: Record<string, unknown>, mark = ''): Answer {
   const constants = Object.entries(data).map(
-    ([constant, value]) => `const ${constant} = ${JSON.stringify(value).replaceAll('<', '\\u003c')};`,
+    ([constant, value]) => `const ${constant} = ${toScript(value)};`,
   );
   let template: string;
   try {
@@ -81,7 +53,7 @@ function posPage(call: Call): object {
   const register = db.prepare('SELECT name FROM registers WHERE id = ?').get(session.register_id);
   const versions = pageVersions(pages, settings);
   const data = {
-    storeSettings: Object.fromEntries(pageSettings.map((setting) => [setting, settings[setting]])),
+    storeSettings: settings,
     currentUser: { id, username, full_name: name, display_name: name, register_id: session.register_id ?? 0 },
     POS_RESTRICTIONS: saleBans(db),
     POS_REGISTER_ID: session.register_id ?? 0,
@@ -91,11 +63,25 @@ function posPage(call: Call): object {
     POS_STATIC_VERSION: versions.version,
     POS_SETTINGS_VERSION: versions.settings_version,
     POS_MIN_CASHIER_VERSION: settings.min_cashier_version,
-    POS_NEXT_RECEIPT: nextReceiptNumber(db),
-    POS_TERMINALS: listTerminals(db),
-    POS_BANK_ACCOUNTS: db.prepare('SELECT id, name FROM bank_accounts ORDER BY id').all(),
   };
-  return renderPage(pages, 'pos_online', data, releaseMark(settings.page_release));
+  const promised = cut(data, parseFields(pageConstants)) as typeof data;
+  const page = renderPage(pages, 'pos_online', promised, releaseMark(settings.page_release));
+  return new Answer(page.status, completePage(String(page.body), db, settings), page.headers);
+}
+
+/** What the server's own page does, without the till's scripts. */
+function completePage(html: string, db: DatabaseSync, settings: Settings): string {
+  const accounts = db.prepare('SELECT id, name FROM bank_accounts ORDER BY id').all();
+  const calls = [
+    ['initBankAccounts', accounts, settings.split_bank_accounts],
+    ['initTerminals', listTerminals(db)],
+    ['applyXReportAllowed', settings.pos_allow_x_report],
+  ].map(([name, ...values]) => `${name}(${values.map(toScript).join(', ')});`);
+  const supplyTile = settings.pos_allow_cashier_supply_requests ? '$1' : '$&';
+  return html
+    .replace('<b id="receiptNumber">—', () => `<b id="receiptNumber">${nextReceiptNumber(db)}`)
+    .replace(/(id="supplyRequestBtn"[^>]*?) hidden/, supplyTile)
+    .replace('</body>', () => `<script>${calls.join('\n')}</script></body>`);
 }
 
 function loginPage({ db, pages }: Call): object {

@@ -28,27 +28,18 @@ export function findOrCreatePairingCode(db: DatabaseSync, registerId: number): s
 function pairTill({ db, body, origin }: Call): object {
   const codeRow = db
     .prepare(
-      `SELECT registers.id, registers.name, used_at, used_by FROM pairing_codes
+      `SELECT registers.id, registers.name, used_at FROM pairing_codes
        JOIN registers ON registers.id = register_id WHERE code = ?`,
     )
-    .get(String(body.code)) as
-    | { id: number; name: string; used_at: string | null; used_by: string | null }
-    | undefined;
-  const client_token = String(body.client_token ?? '');
-  // If the till that used the code has lost the answer, it sends the code again with the same token.
-  const isRepeat = client_token !== '' && codeRow?.used_by === client_token;
+    .get(String(body.code)) as { id: number; name: string; used_at: string | null } | undefined;
   const corsHeaders = { 'access-control-allow-origin': '*' };
-  if (!codeRow || (codeRow.used_at && !isRepeat)) {
+  if (!codeRow || codeRow.used_at) {
     const error = codeRow
       ? 'Код уже использован. Возьмите новый код в кабинете.'
       : 'Неверный код подключения';
     return jsonAnswer({ success: false, error }, 404, corsHeaders);
   }
-  db.prepare('UPDATE pairing_codes SET used_at = ?, used_by = ? WHERE code = ?').run(
-    new Date().toISOString(),
-    client_token,
-    body.code,
-  );
+  db.prepare('UPDATE pairing_codes SET used_at = ? WHERE code = ?').run(new Date().toISOString(), body.code);
   const { shop_code, token, store_id, shop_name } = readSettings(db);
   const cash_register = { id: codeRow.id, name: codeRow.name };
   return jsonAnswer(

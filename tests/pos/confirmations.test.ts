@@ -38,7 +38,11 @@ test('"no" and Escape change nothing on the receipt and send nothing to the shop
         },
         'pos/hold-receipt': { items: [item] },
         'pos/delivery/create': { recipient_name: 'Гульнара', items: [item] },
-        'pos/cashier-supply-request': { supplier_id: 1, requested_date: '2030-01-01', items: [item] },
+        'pos/cashier-supply-request': {
+          supplier_id: 1,
+          requested_date: '2030-01-01',
+          items: [{ product_id: 1, quantity: 1 }],
+        },
         'customers/create': { name: 'Абай' },
         'customers/1/debt-payment': { amount: 500, payment_method: 'cash' },
       }))

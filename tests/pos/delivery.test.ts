@@ -428,7 +428,7 @@ test.each([
   ['cancelled', `${DELIVERY_API}/1/cancel`, 'Заказ отменён — оплата не принята'],
 ])('an order that was %s after the list was loaded takes no payment', async (_, path, told) => {
   const till = await openOrderList(1);
-  await till.cashier.post(path, cashPayment);
+  await till.cashier.post(path, path.endsWith('/deliver') ? cashPayment : {});
   till.shop.requests.length = 0;
   for (const key of ['Принять оплату', 'ОПЛАТА']) await pressButton(till, key);
   await waitForNotice(till, told);

@@ -414,7 +414,8 @@ test.each([true, false])(
     await till.pass(60_000);
     await setLink(till, online);
     await addMilk(till);
-    await till.run(`_restoredChainId = pendingReceipts[0].chain_id; ${PAY_SCRIPT}`);
+    const { chain_id } = till.shop.db.prepare('SELECT chain_id FROM held_receipts').get()!;
+    await till.run(`_restoredChainId = '${chain_id}'; ${PAY_SCRIPT}`);
     await till.run(RESTORE_SCRIPT);
     expect(await till.text('pendingSoldWarnText')).toMatch(
       /^Её пробили чеком №\S+ в .*\d\d:\d\d на 480 ₸\.$/,

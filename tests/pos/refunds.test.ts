@@ -4,6 +4,7 @@
  */
 import { expect, test } from 'vitest';
 import { said } from '../../app/receipts/test-paper.ts';
+import { withoutTillFields } from '../../app/sync/uploads/refunds.ts';
 import { createClient } from '../../practice-shop/client.ts';
 import type { Fault } from '../../practice-shop/faults.ts';
 import type { Shop } from '../../practice-shop/server.ts';
@@ -222,7 +223,9 @@ test('the refund window stays open until the answer, and a refund that was store
   await till.until('!isProcessingRefund');
   const refunds = await localRefunds(till);
   expect(refunds).toMatchObject([{ original_sale_id: 1, total: 960, synced: 0 }]);
-  const { body } = await till.cashier.post('/api/cashier-app/sync-refunds', { refunds });
+  const { body } = await till.cashier.post('/api/cashier-app/sync-refunds', {
+    refunds: refunds.map(withoutTillFields),
+  });
   expect([body.synced_count, bookedRefunds(till).length]).toEqual([1, 1]);
 });
 
@@ -353,18 +356,13 @@ test('if the page is closed before it has sent the refund, the next page says th
 });
 
 test("after an unanswered refund the till's own copy of the sale offers exactly the same line again", async () => {
-  const items = [500, 900].map((price) => ({
-    product_id: 1,
-    name: 'Товар',
-    quantity: 1,
-    price,
-    total: price,
-  }));
+  const items = [500, 900].map((price) => ({ product_id: 1, quantity: 1, price, total: price }));
+  const localItems = items.map((item) => ({ ...item, name: 'Товар' }));
   const serverIds = { server_sale_id: 1, receipt_number: '10001', operation_id: undefined, synced: 1 };
   const till = await openHistory(tills, {
     desktop: true,
     sold: [{ more: { items, received: 1400, cash_amount: 1400 } }],
-    local: [localSale(5, { ...serverIds, items })],
+    local: [localSale(5, { ...serverIds, items: localItems })],
   });
   await openRefund(till);
   await till.page.locator('.refund-row').nth(1).click();

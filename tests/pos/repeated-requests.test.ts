@@ -71,7 +71,11 @@ async function parkMilk(till: ShiftTill): Promise<void> {
 }
 
 async function createSupplyDraft(till: ShiftTill): Promise<void> {
-  await till.cashier.post(SUPPLY_API, { supplier_id: 1, requested_date: '2030-01-01', items: [milkItem] });
+  await till.cashier.post(SUPPLY_API, {
+    supplier_id: 1,
+    requested_date: '2030-01-01',
+    items: [{ product_id: 1, quantity: 2 }],
+  });
   await till.run('openSupplyRequestModal()');
 }
 

@@ -3,6 +3,7 @@
  * a fiscal receipt that was not made.
  */
 import { expect, test } from 'vitest';
+import { withoutUploadNotes } from '../../app/sync/uploads/upload-queue.ts';
 import type { Settings } from '../../practice-shop/settings.ts';
 import type { ShiftTill } from './shift-till.ts';
 import { addMilk, useStoreTills } from './store-till.ts';
@@ -67,7 +68,8 @@ test.each([
   expect(await till.said()).toEqual([
     expect.stringMatching(/^Нет связи\. Чек №OFF-\S+ сохранён — уйдёт в ОФД, когда связь появится$/),
   ]);
-  await till.cashier.post('/api/cashier-app/sync-sales', { sales: await till.database.getUnsyncedSales() });
+  const sales = (await till.database.getUnsyncedSales()).map(withoutUploadNotes);
+  await till.cashier.post('/api/cashier-app/sync-sales', { sales });
   expect([bookedSales(till), till.sent(SALE_PATH, 'POST')]).toEqual([FISCAL_SALES, posts]);
 });
 

@@ -36,12 +36,13 @@ describe('without a usable answer about the shift', () => {
     expect(await till.run('currentShift')).toMatchObject({ is_offline: true, local_uid: 'U1' });
     expect(await isLocked(till)).toBe(false);
     expect(till.sent(OPEN_SHIFT_PATH, 'POST')).toBe(0);
-    const why = how.status === 401 ? 'Сессия кассира истекла' : 'Нет связи с сервером';
+    const isSignedOut = how.status === 401 || how.fault === 'login-redirect';
+    const why = isSignedOut ? 'Сессия кассира истекла' : 'Нет связи с сервером';
     expect(await till.said()).toEqual([expect.stringContaining(why)]);
 
     // Only the server can close the shift, so the till refuses. It also asks whether the server is back.
     await till.run('showCloseShiftModal()');
-    expect((await till.said()).at(-1)).toContain(how.status === 401 ? 'перезайдите' : 'закрыть смену можно');
+    expect((await till.said()).at(-1)).toContain(isSignedOut ? 'перезайдите' : 'закрыть смену можно');
     till.shop.behave();
     await till.until('currentShift.id === 1', 30_000);
     expect(await till.run('_isLocalShiftMode()')).toBe(false);
@@ -280,7 +281,7 @@ test('if the page has a window for it, the cashier can open a shift with a sum o
   await till.run(`document.body.insertAdjacentHTML('beforeend',
     '<div class="modal-overlay" id="openShiftModal"><input id="openingCashInput"></div>')`);
   await till.run(`showOpenShiftModal(); openingCashInput.value = '1 500'; openShift()`);
-  await till.until('currentShift?.opening_cash === 1500');
+  await till.until('currentShift?.expected_cash === 1500');
   expect(await isLocked(till)).toBe(false);
   expect(await till.openWindows()).toEqual([]);
 });

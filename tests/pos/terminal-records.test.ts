@@ -1010,7 +1010,7 @@ describe('a receipt that is parked', () => {
     await payWithLostAnswer(till);
     await parkReceipt(till);
     await till.run(`(async () => {
-      const post = async (path, body) => (await fetch('/api/pos/' + path, { method: 'POST', body: JSON.stringify(body) })).json();
+      const post = async (path, body) => (await fetch('/api/pos/' + path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) })).json();
       const { items, chain_id } = await post('restore-receipt/1', {});
       await post('hold-receipt', { items, client_token: 'other till', source_chain_id: chain_id });
     })()`);

@@ -39,7 +39,7 @@ async function holdAnswers(address: string) {
       await (await route.request().response())?.finished();
       // Wait until the page has read the answer to another request. By then it has also read the released
       // answer.
-      await site.run("fetch('/api/health').then((answer) => answer.json())");
+      await site.run("fetch('/api/health').then((answer) => answer.text())");
     });
   });
   return async (place: number) => {

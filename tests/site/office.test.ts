@@ -80,7 +80,7 @@ test('products that a bundle needs can’t be deleted, and changes are accepted 
   await page.click('#delete-products');
   await page.click('.dialog-confirm-btn');
   await page.getByText('удалить нельзя').waitFor();
-  const asPlainText = await createClient(shop).post('/api/products/delete', { ids: [5] });
+  const asPlainText = await fetch(`${shop.url}/api/products/delete`, { method: 'POST', body: '{"ids":[5]}' });
   expect([asPlainText.status, countProducts()]).toEqual([415, before]);
 });
 

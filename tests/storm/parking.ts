@@ -137,7 +137,10 @@ export async function sendRequest<Fields>(
   try {
     const response = await fetch(url, {
       method: method ?? (body ? 'POST' : 'GET'),
-      headers: { cookie: `torvel_session=${session}` },
+      headers: {
+        cookie: `torvel_session=${session}`,
+        ...(body && { 'content-type': 'application/json' }),
+      },
       body: JSON.stringify(body),
       signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
     });
