@@ -78,7 +78,10 @@ export function createCatalogueSync(
       const query = since ? `?since=${encodeURIComponent(since)}` : '';
       // The till has moved to another store meanwhile. The next run starts again for that store.
       if (currentStoreId() !== store) return { success: false, error: NO_PRODUCTS_ERROR };
-      const answer = await askServer(host, INCREMENTAL_PATH + query, { unparsedList: 'products' });
+      const ask = (query: string) => askServer(host, INCREMENTAL_PATH + query, { unparsedList: 'products' });
+      let answer = await ask(query);
+      // After a whole catalogue, `since` is the catalogue's `server_time`, which a server may not take here.
+      if (since && answer.success === false) answer = await ask('');
       if (!answer.success) return { success: false, error: answer.error };
       // An answer without products must not be stored as a whole catalogue, because this would delete all
       // products.

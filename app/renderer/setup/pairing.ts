@@ -21,11 +21,6 @@ type PairAnswer = Partial<
   }
 >;
 
-/**
- * Each code works only once. But if the answer got lost, the same till may send the code again: the server
- * recognises the till by this token.
- */
-const client_token = crypto.randomUUID();
 const digitBoxes = byId('boxes');
 let host: Host | undefined;
 let pairDigits = '';
@@ -157,7 +152,7 @@ async function pairFetch(bridge: Host, server: string, code: string): Promise<Om
       method: 'POST',
       // With plain text, the browser sends the request without first asking the server for permission (CORS).
       headers: { 'Content-Type': 'text/plain' },
-      body: JSON.stringify({ code, app_version: await readAppVersion(bridge), client_token }),
+      body: JSON.stringify({ code, app_version: await readAppVersion(bridge) }),
       signal: aborter.signal,
     });
     const answer = await response.json().catch(() => null);

@@ -64,7 +64,9 @@ function syncItemLog(
     path,
     read: log.read,
     send: createPortionSender(async (items) => {
-      const answer = await sendRecords(host, path, { items });
+      // The server may know the rows by either name.
+      const named = items.map((item) => ({ id: item.local_id, ...item }));
+      const answer = await sendRecords(host, path, { items: named });
       await ensureStored(
         log.mark(matchRowsToEntries(items, answer.synced_ids).map(([item]) => item.local_id)),
       );

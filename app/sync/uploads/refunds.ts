@@ -51,16 +51,39 @@ export function createRefundsUpload(host: UploadHost) {
   }
 
   async function sendRefunds(refunds: RefundRecord[]): Promise<PortionResult<RefundRecord>> {
-    const answer = await sendRecords(host, PATH, { refunds: refunds.map(withoutUploadNotes) }, TIMEOUT_MS);
+    const sent = refunds.map((refund) => withoutTillFields(withoutUploadNotes(refund)));
+    const answer = await sendRecords(host, PATH, { refunds: sent }, TIMEOUT_MS);
     for (const [refund, { server_id }] of matchRowsToEntries(refunds, answer.synced)) {
       host.sync.refMarksDropMoney();
       await ensureStored(host.database.markRefundSynced(refund.local_id, server_id));
     }
     const errors = Array.isArray(answer.errors) ? answer.errors : [];
     if (errors.length > 0) console.error('Сервер не принял возвраты:', JSON.stringify(errors));
-    const unbooked = unbookedRecordsOf(refunds, answer, 'причина не названа');
+    // The server need not send `retry` for refunds. So an error with the refund's own id counts for it.
+    const named = new Set(matchRowsToEntries(refunds, errors).map(([row]) => row));
+    const unbooked = unbookedRecordsOf(refunds, answer, 'причина не названа').map((one) => ({
+      ...one,
+      countsAsError: named.has(one.row),
+    }));
     return { ...toSyncResult(answer), errorDetails: errors, unbooked };
   }
 
   return { syncOfflineRefunds, forgetRejections: () => nextTryAt.clear() };
+}
+
+/**
+ * Only the till itself reads these fields. A server may refuse a request with fields that it does not know, and
+ * then it would book no refund at all.
+ */
+export function withoutTillFields(refund: Record<string, unknown>): Record<string, unknown> {
+  const {
+    original_operation_id,
+    bank_name_left,
+    terminal_transaction_id,
+    terminal_process_id,
+    terminal_cheque_data,
+    payment_terminal_id,
+    ...known
+  } = refund;
+  return known;
 }

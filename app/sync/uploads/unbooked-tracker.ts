@@ -73,7 +73,8 @@ export function createUnbookedTracker<Row extends UploadedRecord & UploadNotes>(
     const answers = all
       .map((answer) => ({
         ...answer,
-        countsAsError: isCounted && Boolean(hasBookedOthers || isTroubleTooLong || answer.refused),
+        countsAsError:
+          isCounted && Boolean(hasBookedOthers || isTroubleTooLong || answer.refused || answer.countsAsError),
       }))
       .filter(
         ({ row, countsAsError, refused }) => countsAsError || !row.reject_reason || refused !== row.refused,

@@ -10,6 +10,8 @@ export interface RequestOptions {
   /** By default POST with a body, and GET without. */
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   body?: object;
+  /** For a request that needs the content type of JSON although it has no body. */
+  asJson?: boolean;
   /** The time limit for the whole answer, with its body. */
   timeoutMs?: number;
   /** False if a failure must not count in `posNetFailAt`, the time of the last failed request. */

@@ -10,7 +10,7 @@ export const FETCH_TIMEOUT_MS = 1000;
 /** Never throws. If no usable answer comes, the reply has a `failure`. */
 export async function askServer<Fields = object>(
   path: string,
-  { body, method = body ? 'POST' : 'GET', timeoutMs, notesFailure = true }: RequestOptions = {},
+  { body, method = body ? 'POST' : 'GET', timeoutMs, notesFailure = true, asJson }: RequestOptions = {},
 ): Promise<Reply<Fields>> {
   const cancel = new AbortController();
   const timer =
@@ -21,7 +21,8 @@ export async function askServer<Fields = object>(
       signal: cancel.signal,
       // Some answers contain the keys of card terminals. The browser must not write them to its files.
       cache: 'no-store',
-      ...(body && { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }),
+      ...((body || asJson) && { headers: { 'Content-Type': 'application/json' } }),
+      ...(body && { body: JSON.stringify(body) }),
     });
     return readReply(response, await response.text());
   } catch (error) {

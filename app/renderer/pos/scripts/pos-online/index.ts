@@ -19,13 +19,15 @@ function applyDocumentData(): void {
     setText('receiptNumber', POS_NEXT_RECEIPT);
   }
 
-  setShown('supplyRequestBtn', Boolean(rules.pos_allow_cashier_supply_requests));
-  setShown('cashOpsBtn', Boolean(rules.pos_allow_cash_operations));
-  window.applyXReportAllowed?.(Boolean(rules.pos_allow_x_report));
+  // Where the document does not name the rule, its own HTML or a call has already decided.
+  const { pos_allow_cashier_supply_requests: supply, pos_allow_cash_operations: cash } = rules;
+  if (supply !== undefined) setShown('supplyRequestBtn', supply);
+  if (cash !== undefined) setShown('cashOpsBtn', cash);
+  if (rules.pos_allow_x_report !== undefined) window.applyXReportAllowed?.(rules.pos_allow_x_report);
   if (rules.universal_product_enabled && rules.universal_product_id) enableUniversalProductButton();
   if (rules.debt_sales_enabled === false) disableDebtTab();
-  const accounts: BankAccount[] = (typeof POS_BANK_ACCOUNTS !== 'undefined' && POS_BANK_ACCOUNTS) || [];
-  window.initBankAccounts?.(accounts, Boolean(rules.split_bank_accounts));
+  if (typeof POS_BANK_ACCOUNTS !== 'undefined')
+    window.initBankAccounts?.(POS_BANK_ACCOUNTS as BankAccount[], Boolean(rules.split_bank_accounts));
   initSellerSelector();
 }
 

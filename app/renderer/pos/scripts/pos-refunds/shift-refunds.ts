@@ -119,14 +119,15 @@ const isOfEarlierShift = ({ created_at }: RefundRecord) =>
 
 /** Returns first the refunds that the server doesn't have yet, and then the server's refunds. */
 async function readServerCards(): Promise<{ cards: RefundCard[]; notice?: string }> {
-  const { answer, failure } = await askServer<{ refunds: ServerRefund[] }>(
+  const { ok, answer, signedOut } = await askServer<{ refunds: ServerRefund[] }>(
     `/api/pos/refunds?_t=${Date.now()}`,
     {
       timeoutMs: NO_TIMEOUT,
     },
   );
   const unsent = (await readLocalRefunds()).filter((refund) => !refund.synced).map(localRefundCard);
-  if (failure) return { cards: unsent, notice: 'Ошибка загрузки' };
+  if (signedOut) return { cards: unsent, notice: 'Сессия кассира истекла' };
+  if (!ok) return { cards: unsent, notice: answer.error || 'Ошибка загрузки' };
   const refunds = await Promise.all(
     (Array.isArray(answer.refunds) ? answer.refunds : []).map(loadSecondBankName),
   );

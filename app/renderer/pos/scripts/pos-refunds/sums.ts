@@ -122,6 +122,6 @@ export function refundWays(sale: HistorySale, { left, right }: RefundSums): [nam
 export function paidOutInCash(sale: HistorySale): number {
   const [total, fromDebt] = [amountOrZero(sale.refund_amount), amountOrZero(sale.refund_from_debt)];
   if (fromDebt > 0) return Math.max(0, total - fromDebt);
-  if (sale.bank_name_left || sale.refund_method === 'card') return 0;
-  return sale.refund_method === 'mixed' ? amountOrZero(sale.refund_cash_amount) : total;
+  if (sale.bank_name_left) return 0;
+  return sale.refund_method === 'cash' ? total : amountOrZero(sale.refund_cash_amount);
 }

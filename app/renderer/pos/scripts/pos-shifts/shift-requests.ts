@@ -27,7 +27,7 @@ export async function askCurrentShift(timeoutMs = SHIFT_CHECK_TIMEOUT_MS): Promi
   );
   const { shift, recent_close, error } = reply.answer;
   if (reply.status === 409 && !reply.failure) return { says: 'elsewhere', error };
-  if (!reply.ok) return unclearShiftAnswer(replyError(reply).message, reply.status === 401);
+  if (!reply.ok) return unclearShiftAnswer(replyError(reply).message, reply.signedOut);
   if (shift) return { says: 'shift', shift };
   return shift === null
     ? { says: 'none', recentClose: recent_close }

@@ -100,7 +100,9 @@ function setReceivedText(text: string): void {
   setShown('debtPaymentBreakdown', received > 0);
 }
 
-export function debtNumpadPress(key: string): void {
+export function debtNumpadPress(pressed: string): void {
+  // The server's page names these keys by their labels.
+  const key = { C: 'clear', '⌫': 'back' }[pressed] ?? pressed;
   const text = continueOrRestartNumber('debtPaymentAmount', amountInput().value, key);
   if (key === 'clear') setReceivedText('');
   else if (key === 'back') setReceivedText(text.slice(0, -1));

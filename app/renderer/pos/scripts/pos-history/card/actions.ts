@@ -55,6 +55,7 @@ export async function sendToOfd(): Promise<void> {
   const { answer, failure } = await changeIdempotently(isFiscalized, () =>
     askServer<{ fiscal_number: string; fiscal_qr_url: string }>(`${path}/fiscalize`, {
       method: 'POST',
+      asJson: true,
       timeoutMs: NO_TIMEOUT,
     }),
   );

@@ -104,7 +104,7 @@ export function serverCopyOf(
     cashier_id: row.cashier_id || 0,
     synced: 1,
     server_id: id ?? null,
-    chain_id: chain_id ?? null,
+    chain_id: chain_id ?? row.chain_id ?? null,
     client_token: row.client_token ?? null,
   };
 }

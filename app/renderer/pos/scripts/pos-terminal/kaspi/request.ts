@@ -27,6 +27,7 @@ export async function requestKaspi(
       })
     : callTerminalsApi<KaspiAnswer>(`/${terminal.id}/${step}/${encodeURIComponent(params.processId!)}`, {
         method: step === 'status' ? 'GET' : 'POST',
+        asJson: true,
       }));
   if (!reply.failure) return reply.answer;
   return { error: isTimedOut(reply) ? 'Terminal request timeout' : serverFailureText(reply) };

@@ -72,6 +72,7 @@ export async function testTerminalConnection(terminal: TerminalRecord): Promise<
   if (!_isDesktopTerminal()) {
     const reply = await callTerminalsApi<{ deviceInfo: KaspiAnswer }>(`/${terminal.id}/test`, {
       method: 'POST',
+      asJson: true,
       timeoutMs: _TERMINAL_TIMEOUTS.get('/v2/deviceinfo'),
     });
     const { success, deviceInfo } = reply.answer;
