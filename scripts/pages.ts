@@ -129,6 +129,7 @@ async function buildScript(input: string, name: string, output: string, ownFolde
     input,
     platform: 'browser',
     moduleTypes: { '.woff2': 'base64' },
+    plugins: [{ name: 'fragments', load: loadFragment }],
     external: (id, importer) => {
       if (!ownFolder || !importer || !id.startsWith('.')) return false;
       const target = resolve(importer, '..', id);
@@ -145,6 +146,12 @@ async function buildScript(input: string, name: string, output: string, ownFolde
   });
   await bundle.close();
   return `static/js/${name}.js`;
+}
+
+/** A script gets an imported fragment as the online page contains it. */
+async function loadFragment(id: string): Promise<{ code: string; moduleType: 'text' } | null> {
+  if (!id.endsWith('.html')) return null;
+  return { code: fillPosPage(await joinFragments(id), 'pos_online', []), moduleType: 'text' };
 }
 
 async function listFolders(path: string): Promise<string[]> {

@@ -29,6 +29,8 @@ export interface TillOptions {
   server?: Record<string, ServerAnswer | ((body: unknown) => ServerAnswer)>;
   /** Constants that the server writes into the online page. */
   data?: Record<string, unknown>;
+  /** Changes the online page's HTML, because the server may write its own. */
+  markup?: (html: string) => string;
   /** Runs before the page's own scripts. */
   before?: string;
   size?: { width: number; height: number };
@@ -229,7 +231,10 @@ function fakeHostScript({ host = {}, without = [] }: TillOptions): string {
   }`;
 }
 
-async function answerPageRequests(till: Till, { server = {}, data = {} }: TillOptions): Promise<void> {
+async function answerPageRequests(
+  till: Till,
+  { server = {}, data = {}, markup = (html) => html }: TillOptions,
+): Promise<void> {
   const constants = {
     storeSettings: {},
     currentUser: { id: 7, username: 'aigerim', full_name: 'Айгерим', display_name: 'Айгерим' },
@@ -246,7 +251,7 @@ async function answerPageRequests(till: Till, { server = {}, data = {} }: TillOp
   await till.page.route(`${origin}/**`, async (route) => {
     const request = route.request();
     const path = new URL(request.url()).pathname;
-    if (path === '/pos') return route.fulfill({ contentType: 'text/html', body: document });
+    if (path === '/pos') return route.fulfill({ contentType: 'text/html', body: markup(document) });
     if (path.startsWith('/static/')) return route.fulfill({ path: join(BUILT_IN_PAGES, path) });
     const text = request.postData();
     const body = text?.startsWith('{') ? JSON.parse(text) : text;

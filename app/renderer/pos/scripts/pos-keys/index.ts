@@ -3,6 +3,7 @@
  * scripts define their windows here, so this script loads first and imports from none of them.
  */
 import { feelBothFingers } from '../../../lib/two-fingers.ts';
+import { bringOwnWindows } from './own-windows.ts';
 import { watchSearchField } from './search-buffer.ts';
 import { watchTouches } from './touch.ts';
 
@@ -27,6 +28,7 @@ export {
 export { isSecondTouch } from './touch.ts';
 export { defineWindow } from './window-registry.ts';
 
+bringOwnWindows();
 watchTouches();
 feelBothFingers();
 watchSearchField();
