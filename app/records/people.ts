@@ -10,6 +10,8 @@ export interface Cashier {
   has_pin?: Flag;
   /** If it is missing, this cashier can't sign in without the server. */
   pin_hash?: string | null;
+  /** The server's hash, if the till uses its own hash as `pin_hash`. */
+  server_pin_hash?: string | null;
   register_id?: number | null;
   has_open_shift?: Flag;
   shift_opened_at?: string | null;

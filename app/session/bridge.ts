@@ -34,6 +34,8 @@ export const sessionRequests = {
       (cashierId: number, pin: string) => IpcResult & { session_id?: string; store_id?: number }
     >(),
   logout: declareRequest<() => IpcResult>(),
+  /** The page calls this when the server has accepted an administrator's PIN. */
+  'keep-admin-pin': declareRequest<(adminId: number, pin: string) => IpcResult>(),
   'get-selected-cashier': declareRequest<() => SelectedCashier | null>(),
   'set-selected-cashier': declareRequest<(cashier: SelectedCashier | null) => IpcResult>(),
   'get-last-online-cashier': declareRequest<() => { cashier_id: number | null; cashier_name: string }>(),

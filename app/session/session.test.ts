@@ -221,6 +221,25 @@ test.each<[string, string, () => unknown]>([
   expect(till.server.mock.calls.map(([, options]) => options?.headers)).toMatchObject([named, named, named]);
 });
 
+test('the till can check a PIN that the server has accepted, also if the PIN is newer than its list', async () => {
+  const { database, state } = till.host;
+  const cashier = { id: 7, name: 'Айгерим', pin_hash: 'other$new' };
+  const admin = { id: 9, name: 'Болат', role: 'admin', pin_hash: 'other$hash' };
+  const list = { success: true, cashiers: [cashier], admin_authorizers: [admin] };
+  till.server.mockImplementation((url) =>
+    url.endsWith('/cashiers-offline') ? reply(200, list) : answerSignedIn('s-1'),
+  );
+  await database.syncCashiers([{ ...cashier, pin_hash: 'other$old' }]);
+  await till.ask('login', 7, '1234');
+  await vi.waitFor(() => expect(state.shopWork).toBe(0), 10_000);
+  await till.ask('keep-admin-pin', 9, '9999');
+
+  await till.host.sync.syncCashiersFromServer();
+  expect(await database.verifyCashierPin(7, '1234')).toMatchObject({ success: true });
+  expect(await database.verifyCashierPin(7, '9999')).toMatchObject({ success: false });
+  expect(await till.ask('verify-admin-pin-offline', '9999', 'refund', {})).toMatchObject({ admin_id: 9 });
+});
+
 test('a test of another server sends it nothing about the paired shop', async () => {
   till.server.mockReturnValue(reply(200, { success: true, store_id: 4 }));
   expect(await till.ask('test-connection', 'https://new.test/', 'other', 'typed')).toMatchObject({

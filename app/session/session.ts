@@ -2,6 +2,7 @@ import type { Host, Session } from '../host.ts';
 import { errorText, type IpcResult } from '../records/result.ts';
 import { isSuccess } from '../server/answer.ts';
 import { askServer } from '../server/ask-server.ts';
+import { createPinKeeper } from './accepted-pins.ts';
 import { localShiftHandlers } from './local-shift.ts';
 import { createOnlineRecovery } from './online-recovery.ts';
 import { pairingHandlers, toSaveAnswer } from './pairing.ts';
@@ -11,11 +12,12 @@ import { updateSignedInCashier } from './signed-in-cashier.ts';
 
 /** Manages who works at this till: the selected cashier, the sign-in and the local shift. */
 export function createSession(
-  host: Pick<Host, 'state' | 'config' | 'http' | 'database' | 'window' | 'uploads' | 'handle'>,
+  host: Pick<Host, 'state' | 'config' | 'http' | 'database' | 'window' | 'uploads' | 'sync' | 'handle'>,
 ): Session {
   const recovery = createOnlineRecovery();
   const session = createServerSession(host);
   const returnToOnline = createReturnToOnline(host, session, recovery);
+  const keepAcceptedPin = createPinKeeper(host);
 
   /** Grows each time a cashier leaves the till. A sign-in that began before that is cancelled. */
   let signOutCount = 0;
@@ -75,6 +77,7 @@ export function createSession(
         }
         admit(cashierId, pin);
         await session.adoptSession(cashierId, answer);
+        if (signOutCount === signOutsBefore) void keepAcceptedPin('cashier', cashierId, pin);
         return answer as IpcResult;
       } catch (error) {
         return { success: false, error: `Ошибка: ${errorText(error)}` };
@@ -85,6 +88,8 @@ export function createSession(
       await signOut();
       return { success: true };
     },
+
+    'keep-admin-pin': (adminId, pin) => keepAcceptedPin('admin', adminId, pin),
 
     'get-selected-cashier': () => host.config.getSelectedCashier(),
 

@@ -118,7 +118,13 @@ export function addToListField(db: Store, kind: ListKind, id: number, field: str
   );
 }
 
-export function setListField(db: Store, kind: ListKind, id: number, field: string, value: number): void {
+export function setListField(
+  db: Store,
+  kind: ListKind,
+  id: number,
+  field: string,
+  value: number | string,
+): void {
   inTransaction(db, () =>
     runSql(
       db,

@@ -32,6 +32,21 @@ test('a scanned badge allows the action, which starts after the window has close
   ]);
 });
 
+test('the till learns a PIN that the server has accepted, and no other', async () => {
+  const till = await tills.open('online', {
+    host: { keepAdminPin: { success: true } },
+    server: { [VERIFY_PIN_PATH]: { body: { success: false } } },
+  });
+  await requestAdminAuth(till);
+  await till.type('1111');
+  await expect.poll(() => authError(till)).toBe('Неверный PIN (попытка 1/3)');
+  await till.page.route(`**${VERIFY_PIN_PATH}`, (route) => route.fulfill({ json: acceptedPin }));
+  await till.pass(500);
+  await till.type('1234');
+  await expect.poll(() => till.run('allowed.length')).toBe(1);
+  expect(await till.hostCalls('keepAdminPin')).toEqual([[2, '1234']]);
+});
+
 test('a badge from a serial scanner is checked as a PIN, and is not stored', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: acceptedPin } });
   await requestAdminAuth(till);

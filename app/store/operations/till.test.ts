@@ -34,6 +34,42 @@ test('a PIN works only for its owner, and every check of an administrator’s PI
   expect(operations.getUnsyncedAdminAuthorizations(db)).toEqual([]);
 });
 
+test('a PIN whose hash the till can’t read works after the server has accepted it, until its hash changes', async () => {
+  const db = testStore();
+  const people = (hash: string) => [
+    { id: 1, name: 'Айгүл', pin_hash: `${hash}-1` },
+    { id: 1, name: 'Болат', role: 'admin' as const, pin_hash: `${hash}-2` },
+  ];
+  const checkPins = async () => [
+    Boolean(operations.getCashiers(db)[0]?.pin_hash),
+    (await operations.verifyCashierPin(db, 1, '1111')).success,
+    (await operations.verifyAdminPinOffline(db, '2222', 'refund', {}, 1)).success,
+  ];
+  const acceptPins = async () => {
+    await operations.keepAcceptedPin(db, 'cashier', 1, '1111');
+    await operations.keepAcceptedPin(db, 'admin', 1, '2222');
+  };
+  operations.syncCashiers(db, people('first'));
+  expect(operations.getCashiers(db)).toMatchObject([{ has_pin: true, pin_hash: null }]);
+  expect(await checkPins()).toEqual([false, false, false]);
+  expect(await operations.verifyAdminPinOffline(db, '2222', 'refund', {}, 1)).toMatchObject({
+    error: 'Неверный PIN, или он ещё не вводился здесь онлайн',
+  });
+  await acceptPins();
+  expect(await checkPins()).toEqual([true, true, true]);
+  expect((await operations.verifyCashierPin(db, 1, '2222')).success).toBe(false);
+
+  operations.syncCashiers(db, people('first'));
+  expect(await checkPins()).toEqual([true, true, true]);
+  operations.syncCashiers(db, people('second'));
+  expect(await checkPins()).toEqual([false, false, false]);
+
+  await acceptPins();
+  operations.syncCashiers(db, []);
+  operations.syncCashiers(db, people('second'));
+  expect(await checkPins()).toEqual([false, false, false]);
+});
+
 test('an open shift keeps its owner until the server names another one', () => {
   const db = testStore();
   const opening = { cashier_id: 1, cashier_name: 'Айгүл', cash_register_id: 4, opened_at: null };

@@ -219,6 +219,8 @@ async function verifyPin(pin: string, { actionType, details }: AuthRequest): Pro
     body: { pin, action_type: actionType, details, client_token: posClientToken() },
     timeoutMs: canVerifyOnTill ? SERVER_TIMEOUT_MS : BROWSER_TIMEOUT_MS,
   });
+  // The host can check this PIN later, when the server is away.
+  if (answer.success === true) void host?.keepAdminPin?.(answer.admin_id!, pin);
   if (!failure) return answer;
   // The host checks only if the server gave no answer. Any answer of the server counts.
   if (canVerifyOnTill && status === 0) return verifyOnTill();
