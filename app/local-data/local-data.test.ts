@@ -112,6 +112,12 @@ test('a repayment lowers the debt only once, even if the answer of the database 
   expect(await till.ask('get-unsynced-debt-payments-count')).toEqual({ count: 2 });
 });
 
+test('the page gets its notes about money, even if the database fails at the first try', async () => {
+  await till.ask('keep-terminal-notes', 'charges', [{ amount: 640 }]);
+  replaceOperation('getTerminalNotes', loseFirstAnswer(till.host.database.getTerminalNotes));
+  expect(await till.ask('get-terminal-notes', 'charges')).toMatchObject({ notes: [{ amount: 640 }] });
+});
+
 test('a stored sale is a success, even if the stock could not be changed', async () => {
   const answer = { success: true, local_id: 5, stock_error: 'нет таблицы' };
   replaceOperation('saveSaleWithStock', async () => answer);

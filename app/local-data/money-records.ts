@@ -19,32 +19,34 @@ export function moneyRecordHandlers(host: Pick<Host, 'database' | 'sync'>): Requ
   /**
    * Tries a failed save once more, because the database's thread may crash after it has stored the record.
    * The database recognises a record that it already has, so nothing is stored twice. Without the second try,
-   * the cashier would see an error and might pay out a refund twice.
+   * the cashier would see an error and might pay out a refund twice. Notes are read twice, too, because the
+   * page takes an error for an empty list, and would overwrite them.
    */
-  const saveWithRetry = <Answer>(save: () => Promise<Answer>) => save().catch(save);
+  const tryTwice = <Answer>(work: () => Promise<Answer>) => work().catch(work);
 
   return {
     'save-offline-sale': (sale) =>
       withErrorAnswer(async () =>
-        logAndDropStockError(await saveWithRetry(() => host.database.saveSaleWithStock(sale))),
+        logAndDropStockError(await tryTwice(() => host.database.saveSaleWithStock(sale))),
       ),
 
     'save-offline-refund': (refund) =>
       withErrorAnswer(async () =>
-        logAndDropStockError(await saveWithRetry(() => host.database.saveRefundWithStock(refund))),
+        logAndDropStockError(await tryTwice(() => host.database.saveRefundWithStock(refund))),
       ),
 
     'save-offline-debt-payment': (payment) =>
-      withErrorAnswer(() => saveWithRetry(() => host.database.saveOfflineDebtPayment(payment))),
+      withErrorAnswer(() => tryTwice(() => host.database.saveOfflineDebtPayment(payment))),
 
     'keep-sale-under-way': (kept) => withErrorAnswer(() => host.database.keepSaleUnderWay(kept)),
 
-    'get-sale-under-way': () => singleAnswer('kept', () => host.database.getSaleUnderWay()),
+    'get-sale-under-way': () => singleAnswer('kept', () => tryTwice(() => host.database.getSaleUnderWay())),
 
     'keep-terminal-notes': (name, notes) =>
       withErrorAnswer(() => host.database.keepTerminalNotes(name, notes)),
 
-    'get-terminal-notes': (name) => singleAnswer('notes', () => host.database.getTerminalNotes(name)),
+    'get-terminal-notes': (name) =>
+      singleAnswer('notes', () => tryTwice(() => host.database.getTerminalNotes(name))),
 
     'save-online-sale'(sale) {
       // A list of customers that is being downloaded may lack this debt, so it must not be stored.

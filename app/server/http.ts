@@ -14,7 +14,7 @@ const LATE_TIMER_MS = 1_000;
 const LATE_TIMER_GRACE_MS = 1_500;
 /** A body with at least this many chunks, some hundred kilobytes, is parsed in small steps. */
 const LARGE_BODY_CHUNKS = 8;
-/** Several times the largest catalogue. A few compressed kilobytes could otherwise fill the memory. */
+/** Several times the largest catalogue. A few compressed megabytes could otherwise fill the memory. */
 const MAX_BODY_BYTES = 128 * 1024 * 1024;
 
 /** The host's client for the server. */

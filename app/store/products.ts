@@ -26,7 +26,15 @@ export function withPromotionAndParts(db: Store, row: StoredProduct): ProductRow
   const product = toProduct(row, row.promo === null ? promotionsByProduct(db).get(row.id) : undefined);
   if (product.promo && getSetting(db, 'promotions_off')) product.promo = null;
   if (!row.is_bundle) return product;
-  const components = readBundleParts<BundleItem>(db, row.id, 'item');
+  // The server's list of parts need not contain their names.
+  const components = readBundleParts<BundleItem>(db, row.id, 'item').map((part) => ({
+    name: selectOne<{ name: string }>(
+      db,
+      `SELECT name FROM ${db.catalogueTable} WHERE id = ?`,
+      part.product_id,
+    )?.name,
+    ...part,
+  }));
   return {
     ...product,
     components,

@@ -44,7 +44,9 @@ test('a download of the whole catalogue also stores the shop’s rules and the m
     pos_block_sale_without_stock: true,
     service_fee_enabled: 1,
     service_fee_percent: '12.5',
-    category_restrictions: [{ id: 1, time_start: '23:00', time_end: '08:00', product_ids: [1] }],
+    category_restrictions: [null, { id: 1, time_start: '23:00', time_end: '08:00', product_ids: [1] }],
+    promotions_enabled: true,
+    promotions: [null, { percent: 5, name: 'Скидка', product_ids: '' }],
     loyalty: { enabled: true },
   };
   const result = await till.handlers['smart-sync-products']();

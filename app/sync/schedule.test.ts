@@ -49,6 +49,7 @@ function createRecordingTill() {
       getUnsyncedRefunds: async () => queue.refunds,
       getUnsyncedDebtPayments: async () => queue.repayments,
       getUnsyncedCount: async () => queue.sales + queue.heldBack,
+      getAllUnsyncedCounts: async () => ({ unsent: 0 }),
       beginSaveBatch: recordCall('['),
       endSaveBatch: recordCall(']'),
       cleanupOldSales: recordCall('cleanup'),

@@ -120,7 +120,9 @@ export function createSchedule(host: ScheduleHost, pulls: Pulls) {
     };
     try {
       await host.uploads.uploadAll(throwIfInterrupted);
-      host.window.push('sync-progress', { stage: 'critical_sent', message: 'Оффлайн-данные отправлены' });
+      // The server may have refused some of them.
+      if ((await host.database.getAllUnsyncedCounts()).unsent === 0)
+        host.window.push('sync-progress', { stage: 'critical_sent', message: 'Оффлайн-данные отправлены' });
       await pause(100);
       await runInSaveBatch(() =>
         runSteps(

@@ -80,10 +80,6 @@ export const pageServiceRoutes: Routes = {
       storeReports(db, 'debug_event', [{ ...body, cashier_id: session.cashier_id }], randomUUID);
       return { ok: true };
     },
-    'POST /api/pos/cancel-item': ({ db, session, body }) => {
-      storeReports(db, 'cancelled_item', [{ ...body, cashier_id: session.cashier_id }], randomUUID);
-      return { success: true };
-    },
     'POST /api/pos/price-check': idempotent(({ db, session, body }: CashierCall) => {
       storeReports(db, 'price_check', [{ ...body, cashier_id: session.cashier_id }], randomUUID);
       return { success: true };

@@ -127,14 +127,19 @@ test.each<[parking: string, total: number, left: string[]]>([
     await till.run('void holdCurrentReceipt()');
     await answers.arrived;
     await till.run(`addToCart({ id: 2, name: 'Хлеб', price: 390, unit: 'шт.' })`);
+    await till.spy('cdShowCartTotal');
     for (const key of ['F12', 'Enter']) await till.press(key);
     await till.run('completeSaleWithOfd()');
+    // The customer must not see the sum of both customers.
+    expect(await till.spied('cdShowCartTotal')).toEqual([]);
     expect(await till.said()).toEqual(Array(2).fill('Прошлый чек ещё откладывается — подождите'));
+    await till.run(`selectPaymentMethod('debt')`);
 
     if (parking === 'never ends') await till.pass(30_000);
     else answers.release();
     // The payment window still shows the sum of both customers, so a quick Enter must not pay that sum.
     await till.until(`!paymentModal.classList.contains('show')`);
+    expect(await till.openWindows()).toEqual([]);
     await till.press('Enter');
     expect(till.sent('/api/pos/sale', 'POST')).toBe(0);
     if (left[0] !== 'waits')

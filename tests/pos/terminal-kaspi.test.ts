@@ -135,7 +135,7 @@ describe('goods that are scanned while a card is awaited', () => {
     const till = await startPayment();
     await till.see(WAITING_TEXT);
     for (const [code, notice] of [
-      ['9900000000011', 'Карта клиента не принята'],
+      ['9900000000011', 'Бонусная карта не принята'],
       [BREAD_BARCODE, INCOMPLETE_NOTICE],
     ]) {
       await till.type(code!, 10);

@@ -257,6 +257,16 @@ describe('a charge whose sale is refused', () => {
     expect(movedAmounts(till)).toEqual([charged, charged! + 100]);
   });
 
+  test('is not even made by hand if the shop knows before that it will refuse the goods', async () => {
+    const till = await openTill();
+    await till.run('getTerminals()[0].is_enabled = false');
+    refuseOnce(till, `${SALE_PATH}/precheck`);
+    await till.ring();
+    await till.run(`openPaymentModal(); ${twoBanksScript}; void completeSale()`);
+    await till.idle();
+    expect([await till.shown(), till.sent(SALE_PATH, 'POST')]).toEqual([null, 0]);
+  });
+
   test('is not made again if the cashier has confirmed it', async () => {
     const till = await openTill();
     till.kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 1 });
@@ -648,6 +658,21 @@ describe('a refund', () => {
     await till.choose('Да, оплатил');
     await till.idle();
     await till.run('showSaleDetails(1).then(openRefundModal).then(refundSelectAll)');
+    await refundAtOtherRegister(till);
+    await till.run('void submitRefund()');
+    await till.hear('По этому чеку уже оформлен возврат');
+    expect(await till.shown()).toBeNull();
+  });
+
+  test('that another register has made between the parts of two banks causes no second question', async () => {
+    const till = await openTill();
+    await till.ring();
+    await till.run(`openPaymentModal(); ${twoBanksScript}; void completeSale()`);
+    await till.choose('Да, оплатил');
+    await till.idle();
+    await till.refund(1);
+    await till.choose('Отмена');
+    await till.idle();
     await refundAtOtherRegister(till);
     await till.run('void submitRefund()');
     await till.hear('По этому чеку уже оформлен возврат');

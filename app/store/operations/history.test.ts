@@ -6,7 +6,7 @@ import { operations } from './index.ts';
 
 test('a history search finds sales by product and receipt number, also those of an older program', async () => {
   const db = testStore();
-  await operations.syncProducts(db, [product(1), product(11)], [], []);
+  await operations.syncProducts(db, [product(1), product(11), product(2, { barcode: '' })], [], []);
   const saleItem = (product_id: number, name: string) => ({ product_id, name, quantity: 1, price: 1 });
   const sold = [
     [saleItem(1, 'Қаймақ 20%')],

@@ -92,7 +92,7 @@ function searchByProductOrNumber(db: Store, query: string): HistorySearch {
 
 /** The first seven digits of a weight sticker are the product's barcode in the catalogue. */
 function itemCodeOfSticker(code: string): string {
-  return /^2[79]\d{11}$/.test(code) ? code.slice(0, 7) : '';
+  return /^2[79]\d{11}$/.test(code) ? code.slice(0, 7) : code;
 }
 
 function findSales(db: Store, limit: number, { where, values, isWanted }: HistorySearch): LocalSale[] {

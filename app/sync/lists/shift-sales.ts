@@ -17,7 +17,11 @@ export function createShiftSalesSync(host: ListsHost) {
         ...(cashier?.id ? [`cashier_id=${cashier.id}`] : []),
         ...(registerId ? [`register_id=${registerId}`] : []),
       ].join('&');
-      return await applyShiftSalesData(await askServer(host, query ? `${PATH}?${query}` : PATH), registerId);
+      const shiftBefore = (await host.database.getLocalShift())?.uid;
+      const answer = await askServer(host, query ? `${PATH}?${query}` : PATH);
+      // The shift was opened or closed on the till during the request, so the answer's shift is outdated.
+      if ((await host.database.getLocalShift())?.uid !== shiftBefore) delete answer.shift;
+      return await applyShiftSalesData(answer, registerId);
     } catch (error) {
       host.telemetry.trackSyncError('shift_sales', PATH, error);
       return { success: false, error: errorText(error) };

@@ -215,16 +215,16 @@ async function verifyPin(pin: string, { actionType, details }: AuthRequest): Pro
   const canVerifyOnTill = Boolean(host?.verifyAdminPinOffline);
   // The offline page is a file. Its requests can't reach the server, even if the till is online again.
   if (canVerifyOnTill && (location.protocol === 'file:' || !isOnline)) return verifyOnTill();
-  const { status, answer, failure } = await askServer<AuthAnswer>('/api/pos/verify-admin-pin', {
+  const { status, answer, failure, signedOut } = await askServer<AuthAnswer>('/api/pos/verify-admin-pin', {
     body: { pin, action_type: actionType, details, client_token: posClientToken() },
     timeoutMs: canVerifyOnTill ? SERVER_TIMEOUT_MS : BROWSER_TIMEOUT_MS,
   });
   // The host can check this PIN later, when the server is away.
   if (answer.success === true) void host?.keepAdminPin?.(answer.admin_id!, pin);
-  if (!failure) return answer;
-  // The host checks only if the server gave no answer. Any answer of the server counts.
-  if (canVerifyOnTill && status === 0) return verifyOnTill();
-  throw failure;
+  // The host checks if the server gave no answer, or if the cashier's session has ended. Any other answer counts.
+  if (canVerifyOnTill && (status === 0 || signedOut)) return verifyOnTill();
+  if (failure) throw failure;
+  return answer;
 }
 
 function pinField(): HTMLInputElement | null {

@@ -16,7 +16,7 @@ export function showIgnoredScanNotice(code = ''): void {
   if (number) showReason(number.notice ?? NUMBER_RESTORED);
   // Don't ask for another scan of a loyalty card: after the payment it would count for the next customer.
   else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code))
-    showReason('Карта клиента не принята');
+    showReason('Бонусная карта не принята');
   else if (code && isProcessingSale) window.tellIncomplete?.();
   else if (code)
     showReason(`Товары не приняты — отсканируйте их ещё раз${whenToScanAgain()}`, NOTICE_MS, 'ignored');

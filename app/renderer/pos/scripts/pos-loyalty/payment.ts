@@ -8,7 +8,7 @@ import { findById, setShown, setText, withTengeSign } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber } from '../../lib/format.ts';
 import { isWindowOpen, setWindowOpen } from '../../lib/windows.ts';
-import { getCartTotal, renderCart } from '../pos-cart/index.ts';
+import { getCartTotal, renderCart, showReceiptTotalToCustomer } from '../pos-cart/index.ts';
 import { endToasts, showToast } from '../pos-core/index.ts';
 import {
   _mixedRefill,
@@ -70,7 +70,7 @@ export function _loyRefreshPayment(): void {
   if (!isWindowOpen('paymentModal')) return;
   const total = getCartTotal();
   findById('paymentTotal')?.replaceChildren(...withTengeSign(formatNumber(total), ''));
-  window.cdShowCartTotal?.(total);
+  showReceiptTotalToCustomer();
   if (paymentMethod === 'cash') updatePaymentDisplay();
   if (paymentMethod !== 'mixed') return;
   _mixedRefill();

@@ -1,6 +1,6 @@
 /** The payment window: the way of paying, the amounts, the change. A sale reads them when it starts. */
 
-import type { PaymentMethod } from '../../globals.ts';
+import type { CartLine, PaymentMethod } from '../../globals.ts';
 import { shopRules } from '../../lib/context.ts';
 import { findById, setShown, setText } from '../../lib/dom.ts';
 import { fieldText } from '../../lib/fields.ts';
@@ -50,8 +50,8 @@ import {
 import { setPayButtonEnabled } from './pay-button.ts';
 
 let isWaitingForScans = false;
-/** The till has closed the window, and the received sum that the cashier had typed is lost. */
-let isReceivedSumLost = false;
+/** A line of the receipt whose typed received sum is lost, because the till has closed the window. */
+let lostSumLine: CartLine | undefined;
 
 /** Opens the window only after the last scans are in the total, because those goods are this customer's. */
 export function openPaymentModal(): void {
@@ -64,9 +64,10 @@ function openPaymentAfterScans(): void {
   // If the cashier has typed the received sum too early, it went into the search and is lost. Because of the
   // origin `taken`, the till asks for the sum again. Otherwise Enter would pay the exact total.
   const mayBeSum = isWaitingForScans ? /^\d+$/ : /^\d{3,7}$/;
-  if (isReceivedSumLost || (!scans && mayBeSum.test(fieldText('searchInput'))))
+  const isSumLost = cart.some((line) => line === lostSumLine);
+  if (isSumLost || (!scans && mayBeSum.test(fieldText('searchInput'))))
     setNumberOrigin('receivedInput', 'taken');
-  isReceivedSumLost = false;
+  lostSumLine = undefined;
   setWaitingForScans(scans !== undefined);
   if (!scans) showPaymentWindow();
   // A scan may have opened another window meanwhile, for example to ask for a weight.
@@ -89,7 +90,7 @@ function showPaymentWindow(): void {
   // The notice `paid` asks to check the new customer's receipt. That receipt is being paid now. If the notice
   // stayed, the cashier would think that it is about the customer after this one.
   if (!window.isPaidAgain?.()) endToasts('paid');
-  window.cdShowCartTotal?.(getCartTotal());
+  showReceiptTotalToCustomer();
   setTypedText('received', '0');
   resetPaymentScanGuard();
   clearMixedAmounts();
@@ -134,8 +135,12 @@ export function closePaymentModal(): void {
 /** Closes the window because the cart has changed. Returns false if it was not open, or if a sale is running. */
 export function closeOutdatedPayment(): boolean {
   if (!isWindowOpen('paymentModal') || isProcessingSale) return false;
-  isReceivedSumLost = typedAmount('received') > 0 && numberOriginOf('receivedInput') !== 'exact';
+  const isSumLost = typedAmount('received') > 0 && numberOriginOf('receivedInput') !== 'exact';
+  lostSumLine = isSumLost ? cart.at(-1) : undefined;
   closePaymentModal();
+  // The list of debtors lies above this window, and would still sell the old receipt.
+  window.closeDebtConfirm?.();
+  window.closeCustomerSelectModal?.();
   return true;
 }
 

@@ -87,8 +87,7 @@ export async function returnCardMoney(refund: Refund, isLocal = false): Promise<
   const noted = _terminalRefundedFor.get(cardPaymentKey(refund));
   if (noted?.left === left) return returned;
   const accountId = leftAccountId(sale);
-  // Not needed if `noted` exists: `returnCardPart` asks the server before it returns the first bank's part.
-  const mustAskServer = !noted && !isLocal && left > 0 && accountHasTerminal(accountId);
+  const mustAskServer = !isLocal && left > 0 && accountHasTerminal(accountId);
   if (mustAskServer && (await refuseUnbookableRefund(refund))) return null;
   if (await confirmDoneByHand('refund', left, accountId, attempt.operation_id)) {
     if (noted) saveReturnedMoney(refund, { ...noted, left });

@@ -62,8 +62,10 @@ async function takeCardAmount(sale: Sale, isWithoutServer: boolean): Promise<boo
   if (terminal?.has_token && (!isWithoutServer || window.mayBePaidOnTerminal?.(terminal, amount)))
     return chargeOnTerminal(sale, terminal, amount, isWithoutServer);
   if (stopForUnusedCharge(sale)) return false;
-  if (amount <= 0 || !accountHasTerminal(accountId)) return true;
-  if (!isWithoutServer && !(await _precheckCartBeforeTerminal(sale))) return false;
+  const isByHand = amount > 0 && accountHasTerminal(accountId);
+  const usesTerminal = isByHand || accountHasTerminal(sale.banks.bank_account_id_left);
+  if (usesTerminal && !isWithoutServer && !(await _precheckCartBeforeTerminal(sale))) return false;
+  if (!isByHand) return true;
   if (!(await confirmDoneByHand('payment', amount, accountId))) return false;
   attachCharge(sale, { skipTerminal: true }, terminal?.id);
   return true;

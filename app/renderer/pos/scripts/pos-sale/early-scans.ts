@@ -42,7 +42,7 @@ export function keepEarlyScan(scanned: string): void {
   const code = decodeKazakhDigits(scanned);
   if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code)) {
     // The card may belong to the customer who is just paying, and who has shown it too late.
-    showToast('Карта клиента не принята: идёт оплата', 'warning');
+    showToast('Бонусная карта не принята: идёт оплата', 'warning');
     return;
   }
   const isCardAwaited = listOpenWindows().length > 1;

@@ -41,6 +41,8 @@ async function findProducts(text: string): Promise<Product[]> {
   const exact = await getProductByBarcode(text);
   if (exact) return [exact];
   const matching = await searchProducts(text);
+  const sticker = parseWeightBarcode(text);
+  if (sticker) return matching.filter(({ barcode }) => barcode?.startsWith(sticker.baseBarcode));
   return hasBarcodeFormat(text)
     ? matching.filter((product) => !isInsideLongerBarcode(product.barcode, text))
     : matching;

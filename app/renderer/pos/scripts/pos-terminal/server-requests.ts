@@ -12,7 +12,7 @@ export function callTerminalsApi<Fields = object>(
 }
 
 export function serverFailureText(reply: Reply): string {
-  if (reply.status) return `Сервер вернул ошибку ${reply.status}`;
+  if (reply.status >= 400) return `Сервер вернул ошибку ${reply.status}`;
   return isTimedOut(reply) ? 'сервер не ответил вовремя' : replyError(reply).message;
 }
 

@@ -159,8 +159,7 @@ async function sendAndReport(
 async function reloadHistory(paymentId: number): Promise<void> {
   if (!isWindowOpen('historyModal')) return;
   const areDetailsOpen = currentDebtPaymentData?.id === paymentId;
-  await Promise.allSettled([
-    loadSalesHistory(historyCurrentPage || 1),
-    areDetailsOpen && showDebtPaymentDetails(paymentId),
-  ]);
+  // Only a row that is in the list can be marked.
+  await loadSalesHistory(historyCurrentPage || 1);
+  if (areDetailsOpen) await showDebtPaymentDetails(paymentId);
 }

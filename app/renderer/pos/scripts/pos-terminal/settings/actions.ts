@@ -33,7 +33,7 @@ export const isSuccessful = ({ ok, answer }: Reply) => ok && Boolean(answer.succ
 
 export function replyErrorText(reply: Reply, defaultText: string): string {
   if (!reply.failure) return reply.answer.error || defaultText;
-  return reply.status ? serverFailureText(reply) : `Ошибка связи: ${serverFailureText(reply)}`;
+  return reply.status >= 400 ? serverFailureText(reply) : `Ошибка связи: ${serverFailureText(reply)}`;
 }
 
 export async function toggleTerminalEnabled({ id, is_enabled }: TerminalRecord): Promise<boolean> {

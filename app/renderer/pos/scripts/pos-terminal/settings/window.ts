@@ -60,7 +60,9 @@ async function renderTerminalSettings(): Promise<void> {
   const body = byId('terminalSettingsBody');
   if (!reply.ok) {
     body.replaceChildren(
-      drawNotice(reply.status ? `Ошибка ${reply.status}` : `Ошибка связи: ${serverFailureText(reply)}`),
+      drawNotice(
+        reply.status >= 400 ? `Ошибка ${reply.status}` : `Ошибка связи: ${serverFailureText(reply)}`,
+      ),
     );
     return;
   }

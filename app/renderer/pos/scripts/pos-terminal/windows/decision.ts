@@ -157,8 +157,9 @@ function drawLockedRepeatButton(
   return () => clearInterval(countdown);
 }
 
-function choiceName({ success, recheck, retry, skipTerminal }: CashierChoice): string {
+function choiceName({ success, cancelled, recheck, retry, skipTerminal }: CashierChoice): string {
   if (success) return 'actualized';
   if (skipTerminal) return 'paid_on_terminal';
+  if (cancelled) return 'cancelled';
   return recheck ? 'recheck' : retry ? 'retry' : 'cancelled';
 }
