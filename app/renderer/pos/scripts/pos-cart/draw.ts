@@ -1,7 +1,7 @@
 import { makeElement } from '../../../lib/elements.ts';
 import { formatTenge, tengeNodes } from '../../lib/amounts.ts';
 import { shopRules } from '../../lib/context.ts';
-import { findById } from '../../lib/dom.ts';
+import { findById, setShown } from '../../lib/dom.ts';
 import { promoPercent } from '../../lib/line.ts';
 import { icon } from '../../lib/small-elements.ts';
 import { fitRow } from './fit-row.ts';
@@ -81,7 +81,7 @@ function emptyCartNote(): HTMLElement {
 function showServiceFee(fee: number): void {
   const row = findById('cartServiceFeeRow');
   if (!row) return;
-  row.hidden = fee <= 0;
+  setShown('cartServiceFeeRow', fee > 0);
   if (fee <= 0) return;
   row.replaceChildren(
     makeElement('span', {}, `${getServiceFeeName()} ${withDecimalComma(getServiceFeePercent())}%`),
@@ -95,7 +95,7 @@ function showTotalDiscount(discount: number): void {
   // A discount that was given before the first product has no amount yet. Show it now, so that it surprises
   // nobody.
   const isBeforeGoods = cart.length === 0 && cartDiscountPercent > 0;
-  row.hidden = discount <= 0 && !isBeforeGoods;
+  setShown('cartDiscountRow', discount > 0 || isBeforeGoods);
   const label = cartDiscountPercent > 0 ? `Скидка ${cartDiscountPercent}%` : 'Скидка';
   row.textContent = isBeforeGoods ? label : `${label}: −${formatTenge(discount)}`;
 }

@@ -12,7 +12,7 @@ export function _loyRenderButton(): void {
   const button = findById('loyaltyBtn');
   if (!button) return;
   const member = activeMember();
-  button.hidden = !isLoyaltyEnabled();
+  setShown('loyaltyBtn', isLoyaltyEnabled());
   button.classList.toggle('has-member', member !== null);
   button.title = member
     ? [member.name, member.phone].filter(Boolean).join(' · ')
@@ -45,7 +45,7 @@ export function _loyRenderCartRow(): void {
   const panel = findById('cartLoyaltyRow');
   const member = activeMember();
   if (!panel || (!member && panel.hidden)) return;
-  panel.hidden = !member;
+  setShown('cartLoyaltyRow', member !== null);
   panel.replaceChildren(...(member ? [memberHead(member), memberFigures(member)] : []));
 }
 

@@ -1,6 +1,6 @@
 /** The reload button in the header. Only the online page has it. */
 import { isDesktop } from '../../../lib/context.ts';
-import { findById } from '../../../lib/dom.ts';
+import { findById, setShown } from '../../../lib/dom.ts';
 import { trackEvent } from '../../../lib/track-event.ts';
 
 let lastVisibility: 'show' | 'hide' | undefined;
@@ -11,9 +11,9 @@ export function setReloadSpinning(spinning: boolean): void {
 
 /** `reason` is empty if the page is up to date. */
 export function showOutdatedReason(reason: string): void {
-  const [button, dot] = [findById('posReloadBtn'), findById('posReloadDot')];
-  if (!dot) return;
-  dot.hidden = !reason;
+  const button = findById('posReloadBtn');
+  if (!findById('posReloadDot')) return;
+  setShown('posReloadDot', reason !== '');
   button?.classList.toggle('has-update', reason !== '');
   if (button) button.title = reason || 'Обновить интерфейс';
 }
@@ -22,13 +22,11 @@ export function showOutdatedReason(reason: string): void {
 export async function updatePosReloadVisibility(): Promise<void> {
   const button = findById('posReloadBtn');
   if (!button) return;
-  if (!isDesktop()) {
-    button.hidden = false;
-    return;
-  }
+  if (!isDesktop()) return setShown('posReloadBtn', true);
   const status = await window.DesktopBridge?.getOnlineStatus?.().catch(() => undefined);
-  button.hidden = status ? status.online !== true : window.isOnline === false;
-  const state = button.hidden ? 'hide' : 'show';
+  const isShown = status ? status.online === true : window.isOnline !== false;
+  setShown('posReloadBtn', isShown);
+  const state = isShown ? 'show' : 'hide';
   if (lastVisibility && lastVisibility !== state) {
     trackEvent('pos.reload_btn.visibility', {
       new_state: state,
