@@ -6,7 +6,11 @@ test.each([hashPinInShop, hashPin])('a hash matches its own PIN and no other', a
   const hash = await hashWith('4821');
   expect(await pinMatches('4821', hash)).toBe(true);
   expect(await pinMatches('4822', hash)).toBe(false);
+  // Of a key that was cut off, one byte is left. Every 256th PIN would match it.
+  expect(await pinMatches('4821', hash.replace(/(?<=\$..)[^$]+$/, ''))).toBe(false);
 });
+
+const key = 'a2V5'.repeat(10);
 
 test.each([
   null,
@@ -14,9 +18,9 @@ test.each([
   '',
   4821,
   '4821',
-  'md5$16384$8$1$c2FsdA==$a2V5',
-  'scrypt$?$8$1$c2FsdA==$a2V5',
-  'scrypt$3$8$1$c2FsdA==$a2V5',
+  `md5$16384$8$1$c2FsdA==$${key}`,
+  `scrypt$?$8$1$c2FsdA==$${key}`,
+  `scrypt$3$8$1$c2FsdA==$${key}`,
   'scrypt$16384$8$1$c2FsdA==$',
   'scrypt$16384$8$1$c2FsdA==$?',
 ])('no PIN matches the hash %j', async (hash) => {

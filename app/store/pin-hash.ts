@@ -15,9 +15,12 @@ export async function hashPin(pin: string): Promise<string> {
   return ['scrypt', COST.N, COST.r, COST.p, salt.toString('base64'), key.toString('base64')].join('$');
 }
 
-/** Whether the till can check a PIN with this hash: it has the form of `hashPin`. */
+/**
+ * Whether the till can check a PIN with this hash: it has the form of `hashPin`. The key must have 16 bytes or
+ * more, because many wrong PINs would match one that was cut off.
+ */
 export function isReadableHash(hash: unknown): hash is string {
-  return typeof hash === 'string' && /^scrypt(\$\d+){3}(\$[\w+/]{2,}=*){2}$/.test(hash);
+  return typeof hash === 'string' && /^scrypt(\$\d+){3}\$[\w+/]{2,}=*\$[\w+/]{22,}=*$/.test(hash);
 }
 
 /** A damaged hash, or one in another form, matches no PIN. */
