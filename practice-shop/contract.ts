@@ -53,8 +53,13 @@ const order = `${orderRow} payment_method notes delivery_cost
 const supplyRequest = 'supplier_id requested_date items(product_id quantity)';
 const correction = 'success error amount payment_method new_method customer_name current_debt';
 
-// The lists that the till downloads, one by one or all together.
+/**
+ * A cashier in the lists below. `pin_hash` must change whenever the PIN changes, and only then. If it has the form
+ * of `app/store/pin-hash.ts`, the till can check every PIN without the server. Otherwise the server must have
+ * accepted the PIN on this till before.
+ */
 const cashier = 'id username name display_name role pin_hash has_pin register_id';
+// The lists that the till downloads, one by one or all together.
 const lists = {
   cashiers: `success error cashiers(${cashier}) admin_authorizers(${cashier})`,
   quick: 'success error categories products',
@@ -75,10 +80,15 @@ const uploaded =
 const loggedItems = 'success error synced_ids synced_count errors_count';
 
 /**
- * The constants that the server writes into the POS page, before its scripts. After them, the page calls
- * `initBankAccounts(accounts, isSplit)`, `initTerminals(terminals)` and `applyXReportAllowed(isAllowed)`.
+ * The constants that the server writes into the POS page, before its scripts. `POS_FLAGS`, `currentShiftNumber` and
+ * `cashiersList` may be missing. With `cashiersList`, the page must draw the list of sellers itself.
+ * After the scripts, the page calls `initBankAccounts(accounts, isSplit)`, `initTerminals(terminals)` and
+ * `applyXReportAllowed(isAllowed)`.
+ * Outside the windows, the page needs the elements `searchInput`, `searchResults`, `cartItems`, `totalAmount`,
+ * `payBtn` and `toastContainer`. The scripts skip all others that it lacks.
  */
-export const pageConstants = `POS_STATIC_VERSION POS_SETTINGS_VERSION POS_MIN_CASHIER_VERSION POS_REGISTER_ID
+export const pageConstants = `POS_FLAGS currentShiftNumber cashiersList(id name)
+  POS_STATIC_VERSION POS_SETTINGS_VERSION POS_MIN_CASHIER_VERSION POS_REGISTER_ID
   POS_REGISTER_NAME POS_STORE_ID POS_STORE_NAME POS_RESTRICTIONS(id name time_start time_end product_ids)
   currentUser(id username full_name display_name register_id)
   storeSettings(ofd_provider webkassa_enabled rekassa_enabled ofd_fiscal_mode pos_rounding_mode debt_sales_enabled
@@ -90,6 +100,7 @@ export const pageConstants = `POS_STATIC_VERSION POS_SETTINGS_VERSION POS_MIN_CA
 
 export const contract: Record<string, Exchange> = {
   // Pairing, sign-in and the probe. These requests and the next two groups come from the till's host.
+  // The till's own page sends the code, so the answer must allow requests from any origin.
   'POST /api/cashier-app/pair': {
     asText: true,
     sends: 'code app_version',
@@ -109,7 +120,7 @@ export const contract: Record<string, Exchange> = {
   },
   'POST /api/cashier-app/login': {
     sends: 'cashier_id pin cash_register_id silent',
-    reads: 'success error session_id',
+    reads: 'success error session_id store_id',
   },
   'GET /api/cashier-app/verify-session?session_id': { reads: 'valid error' },
   // The main window opens this address. The answer sets the cookie of the session and leads to the POS page.
@@ -183,7 +194,8 @@ export const contract: Record<string, Exchange> = {
     reads: 'success error message admin_id admin_name authorization_id',
   },
   'POST /api/pos-connectivity': {
-    sends: 'episodes client_now source desktop_version register_label app_version',
+    sends: `episodes(id started_at ended_at end_kind unknown_tail_ms os_offline_seen os_offline_ms first_error last_error
+      errors_n started_on_load) client_now source desktop_version register_label app_version`,
     reads: 'ok accepted rejected',
   },
   'POST /api/pos-debug-event': { sends: 'event_type details app_version user_agent' },
