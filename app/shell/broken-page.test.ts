@@ -21,7 +21,25 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-const script = { requestId: 'script', type: 'Script', frameId: 'main', request: { url: `${url}.js` } };
+const script = {
+  requestId: 'script',
+  type: 'Script',
+  frameId: 'main',
+  request: { url: `${url}-core.js?v=1` },
+};
+
+test.each([
+  ['pos-core.js', ['HTTP 404']],
+  ['statistics.js', []],
+])('without its script %s, a page has the failures %j', (name, failures) => {
+  emitBrowserEvent('Network.requestWillBeSent', {
+    ...script,
+    request: { url: `http://shop.test/static/js/${name}` },
+  });
+  const response = { status: 404, mimeType: 'text/html' };
+  emitBrowserEvent('Network.responseReceived', { requestId: 'script', type: 'Script', response });
+  expect(failureCodes).toEqual(failures);
+});
 
 test('a page fails if no more data comes, but not if it is only slow', () => {
   emitBrowserEvent('Network.requestWillBeSent', script);

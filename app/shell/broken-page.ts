@@ -29,7 +29,7 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
   let isLoading = false;
   /** The current page has not been checked with `isAlive` yet. */
   let isUnchecked = false;
-  /** The document and the scripts of the page that have not arrived completely. */
+  /** The document and the scripts for selling that have not arrived completely. */
   const missingParts = new Set<string>();
   let silenceTimer: NodeJS.Timeout | undefined;
   let checkTimer: NodeJS.Timeout | undefined;
@@ -91,8 +91,7 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
       endLoad();
       checkPageSoon();
     }
-    if (isLoading && type === 'Script' && addressOrigin(request.url) === addressOrigin(url))
-      missingParts.add(requestId);
+    if (isLoading && type === 'Script' && isSellingScript(request.url, url)) missingParts.add(requestId);
     restartSilenceTimer();
   });
   tools.on('Network.responseReceived', sessionId, ({ requestId, type, response }) => {
@@ -122,6 +121,8 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
   };
 }
 
-function addressOrigin(address: string): string | null {
-  return URL.parse(address)?.origin ?? null;
+/** The server's page may have other scripts, for example for its statistics. The cashier can work without them. */
+function isSellingScript(address: string, pageAddress: string): boolean {
+  const { origin, pathname = '' } = URL.parse(address) ?? {};
+  return origin === URL.parse(pageAddress)?.origin && /\/pos-[^/]+$/.test(pathname);
 }

@@ -32,9 +32,12 @@ const oddAnswers: Record<string, [status: number, headers: Record<string, string
   '/proxy': [200, HTML_HEADERS, 'OK'],
   '/hotel': [200, HTML_HEADERS, '<script>location = "http://hotel.localhost/"</script>'],
   '/slow-hotel': [200, HTML_HEADERS, '<img src="/silent">'],
-  '/script-404': [200, HTML_HEADERS, pageWithScript('/missing')],
-  '/script-502': [200, HTML_HEADERS, pageWithScript('/bad')],
-  '/script-ok': [200, HTML_HEADERS, pageWithScript('/proxy')],
+  '/script-404': [200, HTML_HEADERS, pageWithScript('/pos-404.js')],
+  '/script-502': [200, HTML_HEADERS, pageWithScript('/pos-502.js')],
+  '/script-ok': [200, HTML_HEADERS, pageWithScript('/pos-ok.js')],
+  '/pos-404.js': [404, HTML_HEADERS, '<h1>Not found</h1>'],
+  '/pos-502.js': [502, HTML_HEADERS, '<h1>Bad gateway</h1>'],
+  '/pos-ok.js': [200, HTML_HEADERS, 'OK'],
 };
 const requestedUrls: string[] = [];
 
@@ -54,8 +57,8 @@ const server = createServer((request, response) => {
   } else if (path === '/no-script') {
     response
       .writeHead(200, { 'content-type': 'text/html' })
-      .end('<p>no script</p><script src="/cut.js"></script>');
-  } else if (path === '/cut.js') response.destroy();
+      .end('<p>no script</p><script src="/pos-cut.js"></script>');
+  } else if (path === '/pos-cut.js') response.destroy();
   else if (path !== '/silent') {
     response
       .writeHead(200, { 'content-type': 'text/html' })
