@@ -98,6 +98,9 @@ export const pageConstants = `POS_FLAGS currentShiftNumber cashiersList(id name)
     pos_quick_weighted_separate_lines pos_ask_weight_on_add pos_liter_quick_qty service_fee_enabled service_fee_percent
     service_fee_name loyalty(${loyaltyRules}) universal_product_enabled universal_product_id)`;
 
+/** The constants of the page on which cashiers sign in with an ordinary browser. */
+export const signInConstants = 'CASHIERS(id display_name has_pin is_locked) REGISTERS(id name)';
+
 export const contract: Record<string, Exchange> = {
   // Pairing, sign-in and the probe. These requests and the next two groups come from the till's host.
   // The till's own page sends the code, so the answer must allow requests from any origin.

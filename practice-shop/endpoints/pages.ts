@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { extname, join, resolve, sep } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
-import { pageConstants } from '../contract.ts';
+import { pageConstants, signInConstants } from '../contract.ts';
 import { findSession, sessionCookie } from '../guards.ts';
 import {
   Answer,
@@ -88,7 +88,7 @@ function loginPage({ db, pages }: Call): object {
   const cashiers = db
     .prepare("SELECT id, name, pin_hash, locked FROM people WHERE role = 'cashier' ORDER BY id")
     .all();
-  return renderPage(pages, 'browser_login', {
+  const data = {
     CASHIERS: cashiers.map((row) => ({
       id: row.id,
       display_name: row.name,
@@ -96,7 +96,8 @@ function loginPage({ db, pages }: Call): object {
       is_locked: Boolean(row.locked),
     })),
     REGISTERS: db.prepare('SELECT id, name FROM registers ORDER BY id').all(),
-  });
+  };
+  return renderPage(pages, 'browser_login', cut(data, parseFields(signInConstants)) as typeof data);
 }
 
 function endSession(db: DatabaseSync, id: string | null): void {
