@@ -33,8 +33,10 @@ const product = `id name barcode ntin price sale_price unit stock_quantity is_un
 const member = 'id card_code name phone status blocked_reason discount_percent bonus_percent balance';
 const loyaltyRules = `enabled cashier_exact_only allow_offline_redeem max_bonus_payment_percent accrue_with_discount
   accrue_on_bonus_paid`;
-const soldItem = `product_id quantity price unit total discount discount_percent mark_code chosen_components
-  loyalty_discount bonus_discount _loyalty`;
+const buyer = 'member_id card_code name bonus_spent bonus_accrued discount_percent balance_before';
+const soldItem = `product_id quantity price unit total discount discount_percent mark_code
+  chosen_components(product_id name quantity bonus) loyalty_discount bonus_discount _loyalty(${buyer})`;
+const saleRefusal = `${refusal} items(name available unit requested reason) member(${member})`;
 const terminalPayment = `terminal_transaction_id terminal_process_id terminal_payment_method terminal_cheque_data
   payment_terminal_id`;
 
@@ -245,14 +247,14 @@ export const contract: Record<string, Exchange> = {
   },
 
   // Sales.
-  'POST /api/pos/sale/precheck': { sends: `items(${soldItem})`, reads: `${refusal} items member(${member})` },
+  'POST /api/pos/sale/precheck': { sends: `items(${soldItem})`, reads: saleRefusal },
   'POST /api/pos/sale': {
     sends: `operation_id items(${soldItem}) discount_amount service_fee_amount service_fee_percent service_fee_name
-      payment_method received cash_amount card_amount force_ofd loyalty source_pending_receipt source_chain_id seller_id
-      bank_account_id bank_account_id_left customer_id ${terminalPayment}`,
-    reads: `${refusal} items member(${member}) sale_id receipt_number change next_receipt_number fiscal fiscal_number
-      fiscal_error debt(customer_name)
-      loyalty(member_id balance bonus_spent bonus_accrued discount_amount)`,
+      payment_method received cash_amount card_amount force_ofd loyalty(${buyer}) source_pending_receipt source_chain_id
+      seller_id bank_account_id bank_account_id_left customer_id ${terminalPayment}`,
+    reads: `${saleRefusal} sale_id receipt_number change next_receipt_number fiscal_number fiscal_error
+      fiscal(check_number ticket_url qr_code unique_number registration_number check_order_number address offline_mode
+        datetime) debt(customer_name) loyalty(member_id balance bonus_spent bonus_accrued discount_amount)`,
   },
   'GET /api/pos/loyalty/by-code?code': { reads: `success error member(${member})` },
   'GET /api/pos/loyalty/search?q page page_size': { reads: `success error pages members(${member})` },
