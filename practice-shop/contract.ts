@@ -246,7 +246,10 @@ export const contract: Record<string, Exchange> = {
     sends: `product_id quantity price reason admin_id pending_receipt_number pending_chain_id +client_token`,
   },
 
-  // Sales.
+  // Sales. If a sale comes again with the same `operation_id`, here or in an upload, answer with success and
+  // book nothing. The till knows these refusals: status 409 with the code INSUFFICIENT_STOCK, status 403 with
+  // the code TIME_RESTRICTED, and codes that begin with LOYALTY. The precheck comes before a card payment.
+  // Only its refusals with status 400, 403 and 409 stop the payment.
   'POST /api/pos/sale/precheck': { sends: `items(${soldItem})`, reads: saleRefusal },
   'POST /api/pos/sale': {
     sends: `operation_id items(${soldItem}) discount_amount service_fee_amount service_fee_percent service_fee_name
@@ -256,6 +259,8 @@ export const contract: Record<string, Exchange> = {
       fiscal(check_number ticket_url qr_code unique_number registration_number check_order_number address offline_mode
         datetime) debt(customer_name) loyalty(member_id balance bonus_spent bonus_accrued discount_amount)`,
   },
+  // Status 409 means that the loyalty programme is off, and 404 that no member has this card. If another
+  // member has the phone number of a new one, the code is PHONE_DUPLICATE.
   'GET /api/pos/loyalty/by-code?code': { reads: `success error member(${member})` },
   'GET /api/pos/loyalty/search?q page page_size': { reads: `success error pages members(${member})` },
   'POST /api/pos/loyalty/members': {
@@ -263,7 +268,10 @@ export const contract: Record<string, Exchange> = {
     reads: `${refusal} member(${member}) existing`,
   },
 
-  // Parked receipts.
+  // Parked receipts. If a receipt comes again with the same `client_token` or `origin_offline_number`, return
+  // the first one. If its goods were probably sold, refuse to restore it with status 409 and the code
+  // PENDING_LIKELY_SOLD, unless `force` is 1. With `tombstone`, the receipt has already left the list on the
+  // till. Then status 404 means that your list does not have it either.
   'GET /api/pos/pending-receipts': {
     reads: `max pending_receipts(id receipt_number items items_count total_amount created_at origin_offline_number
       probably_sold(receipt_number time))`,
