@@ -57,17 +57,23 @@ const correction = 'success error amount payment_method new_method customer_name
 const cashier = 'id username name display_name role pin_hash has_pin register_id';
 const lists = {
   cashiers: `success error cashiers(${cashier}) admin_authorizers(${cashier})`,
-  quick: 'success error categories products',
-  articles: 'success error articles',
+  quick: 'success error categories(id name color icon) products(id category_id)',
+  articles: `success error articles(id name photo attributes(name values photos)
+    variants(values photo product(${product})) others(${product}))`,
   customers: 'success error count customers(id name phone current_debt debt_limit debt_blocked)',
   loyalty: `success error enabled settings(${loyaltyRules}) members(${member})`,
-  shift_sales: 'success error count sales shift(id cashier_id cashier_name cash_register_id opened_at)',
+  shift_sales: `success error count shift(id cashier_id cashier_name cash_register_id opened_at)
+    sales(server_sale_id operation_id receipt_number created_at total discount_amount service_fee_amount
+      service_fee_percent service_fee_name payment_method cash_received change_amount cashier_id cashier_name register_id
+      customer_id debt_amount bank_account_id bank_account_id_left ${terminalPayment}
+      items(barcode ntin name is_bundle service_fee ${soldItem}))`,
 };
 const catalogue = `success error products(id name barcode ntin price unit stock_quantity is_universal quick_added promo
   service_fee is_bundle is_weight_product cost_price name_lower quick_name stock_updated_at updated_at)
   bundle_items(bundle_id product_id quantity is_bonus)
   bundle_choices(bundle_id name choice_count exact_count allow_duplicates allowed_product_ids)
-  category_restrictions(id name time_start time_end product_ids) promotions_enabled promotions service_fee_enabled
+  category_restrictions(id name time_start time_end product_ids) promotions_enabled
+  promotions(name percent product_ids) service_fee_enabled
   service_fee_percent service_fee_name loyalty(${loyaltyRules}) pos_vorlan_legacy_scan pos_block_sale_without_stock
   server_time`;
 const uploaded =
@@ -89,7 +95,9 @@ export const pageConstants = `POS_STATIC_VERSION POS_SETTINGS_VERSION POS_MIN_CA
     service_fee_name loyalty(${loyaltyRules}) universal_product_enabled universal_product_id)`;
 
 export const contract: Record<string, Exchange> = {
-  // Pairing, sign-in and the probe. These requests and the next two groups come from the till's host.
+  // Pairing, sign-in and the probe. These requests and the next two groups come from the till's host. Except for
+  // the first two and `auth-redirect`, they have the headers X-Shop-Code and X-Cashier-Token, and all but the stock
+  // and the hash also have X-Store-Id.
   'POST /api/cashier-app/pair': {
     asText: true,
     sends: 'code app_version',
@@ -109,7 +117,7 @@ export const contract: Record<string, Exchange> = {
   },
   'POST /api/cashier-app/login': {
     sends: 'cashier_id pin cash_register_id silent',
-    reads: 'success error session_id',
+    reads: 'success error session_id store_id',
   },
   'GET /api/cashier-app/verify-session?session_id': { reads: 'valid error' },
   // The main window opens this address. The answer sets the cookie of the session and leads to the POS page.
@@ -122,7 +130,8 @@ export const contract: Record<string, Exchange> = {
   },
   'GET /api/cashier-app/products/hash': { reads: 'success error hash' },
   'GET /api/cashier-app/stock?since meta_only': {
-    reads: 'success error pos_block_sale_without_stock stock server_time incremental meta_only',
+    reads: `success error pos_block_sale_without_stock stock(id stock_quantity) server_time incremental
+      meta_only`,
   },
   'GET /api/cashier-app/cashiers-offline': { reads: lists.cashiers },
   'GET /api/cashier-app/quick-products': { reads: lists.quick },
@@ -139,16 +148,18 @@ export const contract: Record<string, Exchange> = {
         .join(' ')})`,
   },
 
-  // Records that were made without the server.
+  // Records that were made without the server. The till sends a record again until an answer names it in `synced`.
+  // So book each sale only once by its `operation_id`, and each refund and repayment by its `local_id`. If "#ofd" is
+  // added to an `operation_id`, it is still the same sale, but it needs a fiscal receipt.
   'POST /api/cashier-app/sync-sales': {
-    sends: `sales(id local_id synced created_at server_sale_id operation_id receipt_number discount_amount
+    sends: `sales(id local_id synced created_at operation_id receipt_number discount_amount
       service_fee_amount service_fee_percent service_fee_name total payment_method cash_received change_amount cashier_id
       cashier_name register_id customer_id debt_amount source_pending_receipt source_chain_id seller_id seller_name
       bank_account_id bank_account_id_left loyalty ${terminalPayment} items(name is_bundle service_fee ${soldItem}))`,
     reads: uploaded,
   },
   'POST /api/cashier-app/sync-refunds': {
-    sends: `refunds(id local_id synced created_at operation_id original_sale_id original_receipt total service_fee_amount
+    sends: `refunds(local_id created_at operation_id original_sale_id original_receipt total service_fee_amount
       refund_method cash_amount card_amount reason cashier_id
       items(product_id name quantity price total is_bundle chosen_components original_quantity))`,
     reads: uploaded,
@@ -162,12 +173,12 @@ export const contract: Record<string, Exchange> = {
     reads: 'success error synced count',
   },
   'POST /api/cashier-app/sync-cancelled-items': {
-    sends: `items(id local_id synced product_id product_name quantity price reason cashier_id register_id admin_id
+    sends: `items(id local_id product_id product_name quantity price reason cashier_id register_id admin_id
       pending_receipt_number pending_chain_id created_at)`,
     reads: loggedItems,
   },
   'POST /api/cashier-app/sync-price-checks': {
-    sends: 'items(id local_id synced product_id product_name price cashier_id register_id created_at)',
+    sends: 'items(id local_id product_id product_name price cashier_id register_id created_at)',
     reads: loggedItems,
   },
 
