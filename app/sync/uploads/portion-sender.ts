@@ -1,4 +1,4 @@
-import { errorText, type SyncResult } from '../../records/result.ts';
+import type { SyncResult } from '../../records/result.ts';
 import type { UnbookedRecord } from '../../store/unbooked-records.ts';
 import { isAnswerAboutRecords } from './upload-queue.ts';
 
@@ -40,8 +40,8 @@ export interface PortionResult<Row> extends SyncResult {
  * records.
  *
  * The server may need seconds for each sale, because it also registers the sale with the fiscal data operator.
- * So after a time-out the next runs send smaller portions. Create the sender only once for each queue, because
- * it remembers this.
+ * So if a request fails after a long time, the next runs send smaller portions. Create the sender only once for
+ * each queue, because it remembers this.
  */
 export function createPortionSender<Row extends QueuedRecord>(
   send: (rows: Row[]) => Promise<PortionResult<Row>>,
@@ -84,7 +84,7 @@ export function createPortionSender<Row extends QueuedRecord>(
         hasBookedAny ||= unbooked.length < portion.length;
       } catch (error) {
         failure = error;
-        if (errorText(error) === 'Request timeout') maxLines = Math.ceil(maxLines / 4);
+        if (performance.now() > deadline) maxLines = Math.ceil(maxLines / 4);
         if (!isAnswerAboutRecords(error)) break;
         if (portion.length > 1) portions.unshift(...splitFailedPortion(portion, hasBookedAny));
         else {
