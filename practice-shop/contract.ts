@@ -148,9 +148,9 @@ export const contract: Record<string, Exchange> = {
         .join(' ')})`,
   },
 
-  // Records that were made without the server. The till sends a record again until an answer names it in `synced`.
-  // So book each sale only once by its `operation_id`, and each refund and repayment by its `local_id`. If "#ofd" is
-  // added to an `operation_id`, it is still the same sale, but it needs a fiscal receipt.
+  // Records that were made without the server. The till sends a record until the server reports it as booked. So book
+  // a sale only once by its `operation_id`, and a refund or repayment by its `local_id`. If it comes again, answer as
+  // for the first time. "#ofd" at the end of an `operation_id` asks for a fiscal receipt of the same sale.
   'POST /api/cashier-app/sync-sales': {
     sends: `sales(id local_id synced created_at operation_id receipt_number discount_amount
       service_fee_amount service_fee_percent service_fee_name total payment_method cash_received change_amount cashier_id
