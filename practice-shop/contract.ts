@@ -57,9 +57,8 @@ const correction = 'success error amount payment_method new_method customer_name
 const cashier = 'id username name display_name role pin_hash has_pin register_id';
 const lists = {
   cashiers: `success error cashiers(${cashier}) admin_authorizers(${cashier})`,
-  quick: 'success error categories(id name color icon) products(id category_id)',
-  articles: `success error articles(id name photo attributes(name values photos)
-    variants(values photo product(${product})) others(${product}))`,
+  quick: 'success error categories products',
+  articles: 'success error articles',
   customers: 'success error count customers(id name phone current_debt debt_limit debt_blocked)',
   loyalty: `success error enabled settings(${loyaltyRules}) members(${member})`,
   shift_sales: `success error count shift(id cashier_id cashier_name cash_register_id opened_at)
@@ -95,9 +94,7 @@ export const pageConstants = `POS_STATIC_VERSION POS_SETTINGS_VERSION POS_MIN_CA
     service_fee_name loyalty(${loyaltyRules}) universal_product_enabled universal_product_id)`;
 
 export const contract: Record<string, Exchange> = {
-  // Pairing, sign-in and the probe. These requests and the next two groups come from the till's host. Except for
-  // the first two and `auth-redirect`, they have the headers X-Shop-Code and X-Cashier-Token, and all but the stock
-  // and the hash also have X-Store-Id.
+  // Pairing, sign-in and the probe. These requests and the next two groups come from the till's host.
   'POST /api/cashier-app/pair': {
     asText: true,
     sends: 'code app_version',
@@ -123,7 +120,9 @@ export const contract: Record<string, Exchange> = {
   // The main window opens this address. The answer sets the cookie of the session and leads to the POS page.
   'GET /api/cashier-app/auth-redirect?session_id': {},
 
-  // Lists for work without the server.
+  // Lists for work without the server. All requests of this group and the next one have the headers X-Shop-Code and
+  // X-Cashier-Token. Except for the hash and the stock, they also have X-Store-Id. `cash-registers`, `cashiers`, `login`
+  // and `verify-session` have all three headers, too.
   'GET /api/cashier-app/products': { reads: `${catalogue} timezone` },
   'GET /api/cashier-app/products/incremental?since': {
     reads: `${catalogue} is_incremental all_product_ids sync_timestamp`,
