@@ -13,6 +13,7 @@ import { runHostStep } from '../host-step.ts';
 import { _leavePosToCashiers } from '../leave-pos.ts';
 import { lockPOS } from '../lock.ts';
 import { _stopShiftRecheck } from '../recheck.ts';
+import { addTimeZone } from '../server-times.ts';
 import { showShiftReceipt } from './closed-shift-window.ts';
 import type { ParkedOnServer } from './parked-receipts-window.ts';
 import { printShiftReceipt } from './print-receipt.ts';
@@ -45,6 +46,8 @@ export async function finishClose(closing_cash: number, answer: CloseAnswer): Pr
     ofd_zreport_error: answer.ofd_zreport_error || null,
     ofd_zreport_info: answer.ofd_zreport_info || null,
   };
+  summary.opened_at = addTimeZone(summary.opened_at);
+  summary.closed_at = addTimeZone(summary.closed_at);
   endShiftAndLockTill();
   await releaseRegister();
   showShiftReceipt(summary);
