@@ -200,15 +200,23 @@ export const contract: Record<string, Exchange> = {
   },
   'POST /api/pos-debug-event': { sends: 'event_type details app_version user_agent' },
 
-  // Shifts.
+  // Shifts. Times should have their time zone. Without it, they are read as UTC or as the shop's own time,
+  // whichever fits `opened_hours_ago`. The till shows the times of `recent_close` and `pending` as they are.
+  // If the cashier has no open shift, send `shift: null`: then the till opens one. Without the field `shift`
+  // it opens none. Status 409 means that the cashier's shift is open on another register.
+  // A sale may be uploaded after its shift was closed, or before the first shift of the day was opened. It
+  // should count in the shift that was open on its register at `created_at`, or else open that shift.
   'GET /api/shift/current': {
-    reads: `error shift(+cashier_id +cashier_name id register_id register_name opened_at opened_hours_ago expected_cash is_empty)
-      recent_close(closed_at minutes_ago)`,
+    reads: `error shift(+cashier_id +cashier_name id register_id register_name opened_at opened_hours_ago expected_cash
+      is_empty) recent_close(closed_at minutes_ago)`,
   },
   'POST /api/shift/open': {
     sends: 'opening_cash',
     reads: `${refusal} shift(id register_id register_name opened_at opened_hours_ago expected_cash is_empty)`,
   },
+  // `closing_cash` is 0 if the drawer is empty. It is also 0 with `expect_empty` or with the rule
+  // `pos_auto_closing_cash`, because nobody has counted then. Only in these cases, enter the expected sum.
+  // `bill_counts` is like {"5000": 3}, and `sales_by_bank` is like {"Алатау": {"count": 2, "total": 900}}.
   'POST /api/shift/close': {
     sends: 'closing_cash comment bill_counts expect_empty +client_token',
     reads: `${refusal} ofd_zreport_error ofd_zreport_info pending(id receipt_number items_count total_amount created_at)
@@ -225,6 +233,8 @@ export const contract: Record<string, Exchange> = {
   },
   'GET /api/shift/:id?only': { reads: 'error operations(type comment amount created_at)' },
   'GET /api/payment-purposes': { reads: 'success purposes(id name)' },
+  // An operation with the same amount and comment within two minutes is a repeat: answer `duplicate: true`
+  // and book nothing. With `salary_step`, refuse a second salary in the same shift.
   'POST /api/shift/cash-in': {
     sends: 'amount comment purpose_id',
     reads: 'success error duplicate payment_number',
