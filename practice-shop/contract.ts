@@ -33,8 +33,10 @@ const product = `id name barcode ntin price sale_price unit stock_quantity is_un
 const member = 'id card_code name phone status blocked_reason discount_percent bonus_percent balance';
 const loyaltyRules = `enabled cashier_exact_only allow_offline_redeem max_bonus_payment_percent accrue_with_discount
   accrue_on_bonus_paid`;
-const soldItem = `product_id quantity price unit total discount discount_percent mark_code chosen_components
-  loyalty_discount bonus_discount _loyalty`;
+const buyer = 'member_id card_code name bonus_spent bonus_accrued discount_percent balance_before';
+const soldItem = `product_id quantity price unit total discount discount_percent mark_code
+  chosen_components(product_id name quantity bonus) loyalty_discount bonus_discount _loyalty(${buyer})`;
+const saleRefusal = `${refusal} items(name available unit requested reason) member(${member})`;
 const terminalPayment = `terminal_transaction_id terminal_process_id terminal_payment_method terminal_cheque_data
   payment_terminal_id`;
 
@@ -66,13 +68,18 @@ const lists = {
   articles: 'success error articles',
   customers: 'success error count customers(id name phone current_debt debt_limit debt_blocked)',
   loyalty: `success error enabled settings(${loyaltyRules}) members(${member})`,
-  shift_sales: 'success error count sales shift(id cashier_id cashier_name cash_register_id opened_at)',
+  shift_sales: `success error count shift(id cashier_id cashier_name cash_register_id opened_at)
+    sales(server_sale_id operation_id receipt_number created_at total discount_amount service_fee_amount
+      service_fee_percent service_fee_name payment_method cash_received change_amount cashier_id cashier_name register_id
+      customer_id debt_amount bank_account_id bank_account_id_left ${terminalPayment}
+      items(barcode ntin name is_bundle service_fee ${soldItem}))`,
 };
 const catalogue = `success error products(id name barcode ntin price unit stock_quantity is_universal quick_added promo
   service_fee is_bundle is_weight_product cost_price name_lower quick_name stock_updated_at updated_at)
   bundle_items(bundle_id product_id quantity is_bonus)
   bundle_choices(bundle_id name choice_count exact_count allow_duplicates allowed_product_ids)
-  category_restrictions(id name time_start time_end product_ids) promotions_enabled promotions service_fee_enabled
+  category_restrictions(id name time_start time_end product_ids) promotions_enabled
+  promotions(name percent product_ids) service_fee_enabled
   service_fee_percent service_fee_name loyalty(${loyaltyRules}) pos_vorlan_legacy_scan pos_block_sale_without_stock
   server_time`;
 const uploaded =
@@ -129,14 +136,17 @@ export const contract: Record<string, Exchange> = {
   // The main window opens this address. The answer sets the cookie of the session and leads to the POS page.
   'GET /api/cashier-app/auth-redirect?session_id': {},
 
-  // Lists for work without the server.
+  // Lists for work without the server. All requests of this group and the next one have the headers X-Shop-Code and
+  // X-Cashier-Token. Except for the hash and the stock, they also have X-Store-Id. `cash-registers`, `cashiers`, `login`
+  // and `verify-session` have all three headers, too.
   'GET /api/cashier-app/products': { reads: `${catalogue} timezone` },
   'GET /api/cashier-app/products/incremental?since': {
     reads: `${catalogue} is_incremental all_product_ids sync_timestamp`,
   },
   'GET /api/cashier-app/products/hash': { reads: 'success error hash' },
   'GET /api/cashier-app/stock?since meta_only': {
-    reads: 'success error pos_block_sale_without_stock stock server_time incremental meta_only',
+    reads: `success error pos_block_sale_without_stock stock(id stock_quantity) server_time incremental
+      meta_only`,
   },
   'GET /api/cashier-app/cashiers-offline': { reads: lists.cashiers },
   'GET /api/cashier-app/quick-products': { reads: lists.quick },
@@ -153,16 +163,18 @@ export const contract: Record<string, Exchange> = {
         .join(' ')})`,
   },
 
-  // Records that were made without the server.
+  // Records that were made without the server. The till sends a record until the server reports it as booked. So book
+  // a sale only once by its `operation_id`, and a refund or repayment by its `local_id`. If it comes again, answer as
+  // for the first time. "#ofd" at the end of an `operation_id` asks for a fiscal receipt of the same sale.
   'POST /api/cashier-app/sync-sales': {
-    sends: `sales(id local_id synced created_at server_sale_id operation_id receipt_number discount_amount
+    sends: `sales(id local_id synced created_at operation_id receipt_number discount_amount
       service_fee_amount service_fee_percent service_fee_name total payment_method cash_received change_amount cashier_id
       cashier_name register_id customer_id debt_amount source_pending_receipt source_chain_id seller_id seller_name
       bank_account_id bank_account_id_left loyalty ${terminalPayment} items(name is_bundle service_fee ${soldItem}))`,
     reads: uploaded,
   },
   'POST /api/cashier-app/sync-refunds': {
-    sends: `refunds(id local_id synced created_at operation_id original_sale_id original_receipt total service_fee_amount
+    sends: `refunds(local_id created_at operation_id original_sale_id original_receipt total service_fee_amount
       refund_method cash_amount card_amount reason cashier_id
       items(product_id name quantity price total is_bundle chosen_components original_quantity))`,
     reads: uploaded,
@@ -176,12 +188,12 @@ export const contract: Record<string, Exchange> = {
     reads: 'success error synced count',
   },
   'POST /api/cashier-app/sync-cancelled-items': {
-    sends: `items(id local_id synced product_id product_name quantity price reason cashier_id register_id admin_id
+    sends: `items(id local_id product_id product_name quantity price reason cashier_id register_id admin_id
       pending_receipt_number pending_chain_id created_at)`,
     reads: loggedItems,
   },
   'POST /api/cashier-app/sync-price-checks': {
-    sends: 'items(id local_id synced product_id product_name price cashier_id register_id created_at)',
+    sends: 'items(id local_id product_id product_name price cashier_id register_id created_at)',
     reads: loggedItems,
   },
 
@@ -203,15 +215,23 @@ export const contract: Record<string, Exchange> = {
   },
   'POST /api/pos-debug-event': { sends: 'event_type details app_version user_agent' },
 
-  // Shifts.
+  // Shifts. Times should have their time zone. Without it, they are read as UTC or as the shop's own time,
+  // whichever fits `opened_hours_ago`. The till shows the times of `recent_close` and `pending` as they are.
+  // If the cashier has no open shift, send `shift: null`: then the till opens one. Without the field `shift`
+  // it opens none. Status 409 means that the cashier's shift is open on another register.
+  // A sale may be uploaded after its shift was closed, or before the first shift of the day was opened. It
+  // should count in the shift that was open on its register at `created_at`, or else open that shift.
   'GET /api/shift/current': {
-    reads: `error shift(+cashier_id +cashier_name id register_id register_name opened_at opened_hours_ago expected_cash is_empty)
-      recent_close(closed_at minutes_ago)`,
+    reads: `error shift(+cashier_id +cashier_name id register_id register_name opened_at opened_hours_ago expected_cash
+      is_empty) recent_close(closed_at minutes_ago)`,
   },
   'POST /api/shift/open': {
     sends: 'opening_cash',
     reads: `${refusal} shift(id register_id register_name opened_at opened_hours_ago expected_cash is_empty)`,
   },
+  // `closing_cash` is 0 if the drawer is empty. It is also 0 with `expect_empty` or with the rule
+  // `pos_auto_closing_cash`, because nobody has counted then. Only in these cases, enter the expected sum.
+  // `bill_counts` is like {"5000": 3}, and `sales_by_bank` is like {"Алатау": {"count": 2, "total": 900}}.
   'POST /api/shift/close': {
     sends: 'closing_cash comment bill_counts expect_empty +client_token',
     reads: `${refusal} ofd_zreport_error ofd_zreport_info pending(id receipt_number items_count total_amount created_at)
@@ -228,6 +248,8 @@ export const contract: Record<string, Exchange> = {
   },
   'GET /api/shift/:id?only': { reads: 'error operations(type comment amount created_at)' },
   'GET /api/payment-purposes': { reads: 'success purposes(id name)' },
+  // An operation with the same amount and comment within two minutes is a repeat: answer `duplicate: true`
+  // and book nothing. With `salary_step`, refuse a second salary in the same shift.
   'POST /api/shift/cash-in': {
     sends: 'amount comment purpose_id',
     reads: 'success error duplicate payment_number',
@@ -259,16 +281,21 @@ export const contract: Record<string, Exchange> = {
     sends: `product_id quantity price reason admin_id pending_receipt_number pending_chain_id +client_token`,
   },
 
-  // Sales.
-  'POST /api/pos/sale/precheck': { sends: `items(${soldItem})`, reads: `${refusal} items member(${member})` },
+  // Sales. If a sale comes again with the same `operation_id`, here or in an upload, answer with success and
+  // book nothing. The till knows these refusals: status 409 with the code INSUFFICIENT_STOCK, status 403 with
+  // the code TIME_RESTRICTED, and codes that begin with LOYALTY. The precheck comes before a card payment.
+  // Only its refusals with status 400, 403 and 409 stop the payment.
+  'POST /api/pos/sale/precheck': { sends: `items(${soldItem})`, reads: saleRefusal },
   'POST /api/pos/sale': {
     sends: `operation_id items(${soldItem}) discount_amount service_fee_amount service_fee_percent service_fee_name
-      payment_method received cash_amount card_amount force_ofd loyalty source_pending_receipt source_chain_id seller_id
-      bank_account_id bank_account_id_left customer_id ${terminalPayment}`,
-    reads: `${refusal} items member(${member}) sale_id receipt_number change next_receipt_number fiscal fiscal_number
-      fiscal_error debt(customer_name)
-      loyalty(member_id balance bonus_spent bonus_accrued discount_amount)`,
+      payment_method received cash_amount card_amount force_ofd loyalty(${buyer}) source_pending_receipt source_chain_id
+      seller_id bank_account_id bank_account_id_left customer_id ${terminalPayment}`,
+    reads: `${saleRefusal} sale_id receipt_number change next_receipt_number fiscal_number fiscal_error
+      fiscal(check_number ticket_url qr_code unique_number registration_number check_order_number address offline_mode
+        datetime) debt(customer_name) loyalty(member_id balance bonus_spent bonus_accrued discount_amount)`,
   },
+  // Status 409 means that the loyalty programme is off, and 404 that no member has this card. If another
+  // member has the phone number of a new one, the code is PHONE_DUPLICATE.
   'GET /api/pos/loyalty/by-code?code': { reads: `success error member(${member})` },
   'GET /api/pos/loyalty/search?q page page_size': { reads: `success error pages members(${member})` },
   'POST /api/pos/loyalty/members': {
@@ -276,7 +303,10 @@ export const contract: Record<string, Exchange> = {
     reads: `${refusal} member(${member}) existing`,
   },
 
-  // Parked receipts.
+  // Parked receipts. If a receipt comes again with the same `client_token` or `origin_offline_number`, return
+  // the first one. If its goods were probably sold, refuse to restore it with status 409 and the code
+  // PENDING_LIKELY_SOLD, unless `force` is 1. With `tombstone`, the receipt has already left the list on the
+  // till. Then status 404 means that your list does not have it either.
   'GET /api/pos/pending-receipts': {
     reads: `max pending_receipts(id receipt_number items items_count total_amount created_at origin_offline_number
       probably_sold(receipt_number time))`,

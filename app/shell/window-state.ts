@@ -63,6 +63,8 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
     const wanted = requestedState === newState;
     requestedState = null;
     if (isChangingState) return;
+    // The system can minimise the window, too, for example by Win+D. It may then come back as a normal window.
+    if (oldState === 'fullscreen' && newState === 'minimized') backToFullScreen = true;
     if (newState === 'fullscreen') emit('enter-full-screen');
     else if (oldState === 'minimized' && !backToFullScreen) emit('restore');
     else if (oldState === 'fullscreen' && newState !== 'minimized') emit('leave-full-screen', !wanted);

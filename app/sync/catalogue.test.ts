@@ -118,6 +118,22 @@ test('if the request for the hash fails, the till asks for the changes and store
   expect(await till.database.getLastSyncTimestamp()).toBe(T2);
 });
 
+test.each([
+  ['a refusal', { success: false, error: 'Неверное время' }],
+  ['a framework error', { status: 422, detail: [{ loc: ['query', 'since'] }] }],
+  ['a crash', page(500, 'Internal Server Error')],
+])(
+  'if the server answers the time of the catalogue with %s, the till asks for all products',
+  async (_, answer) => {
+    till.answers.products = wholeCatalogue;
+    await till.sync.syncProductsFromServer();
+    till.answers['products/incremental'] = ({ query }: Asked) =>
+      query ? answer : { ...wholeCatalogue, products: [product(5)] };
+    expect(await till.sync.smartSyncProducts('h2')).toMatchObject({ success: true, count: 1 });
+    expect(await productIds()).toEqual([5]);
+  },
+);
+
 test('a failed download leaves the catalogue and its marks unchanged', async () => {
   till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();

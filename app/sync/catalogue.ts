@@ -2,7 +2,7 @@ import type { Host, ServerAnswer, Sync } from '../host.ts';
 import { isUnparsedList, type LongList, readInBatches } from '../records/long-list.ts';
 import type { BundleChoice, BundleItem, Product } from '../records/product.ts';
 import { errorText, type SyncResult } from '../records/result.ts';
-import { isSuccess } from '../server/answer.ts';
+import { httpStatus, isSuccess } from '../server/answer.ts';
 import { askServer } from '../server/ask-server.ts';
 import { createTaskQueue } from '../task-queue.ts';
 import { ensureStored } from './ensure-stored.ts';
@@ -80,8 +80,9 @@ export function createCatalogueSync(
       if (currentStoreId() !== store) return { success: false, error: NO_PRODUCTS_ERROR };
       const ask = (query: string) => askServer(host, INCREMENTAL_PATH + query, { unparsedList: 'products' });
       let answer = await ask(query);
-      // After a whole catalogue, `since` is the catalogue's `server_time`, which a server may not take here.
-      if (since && answer.success === false) answer = await ask('');
+      // After a whole catalogue, `since` is the catalogue's `server_time`, which a server may not take here. A
+      // gateway error says nothing about `since`.
+      if (since && !answer.success && httpStatus(answer) <= 500) answer = await ask('');
       if (!answer.success) return { success: false, error: answer.error };
       // An answer without products must not be stored as a whole catalogue, because this would delete all
       // products.

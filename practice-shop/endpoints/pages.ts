@@ -77,6 +77,7 @@ function completePage(html: string, db: DatabaseSync, settings: Settings): strin
     ['initTerminals', listTerminals(db)],
     ['applyXReportAllowed', settings.pos_allow_x_report],
   ].map(([name, ...values]) => `${name}(${values.map(toScript).join(', ')});`);
+  calls.push(`document.getElementById('cashOpsBtn').hidden = !_isCashOpsAllowed();`);
   const supplyTile = settings.pos_allow_cashier_supply_requests ? '$1' : '$&';
   return html
     .replace('<b id="receiptNumber">—', () => `<b id="receiptNumber">${nextReceiptNumber(db)}`)

@@ -119,7 +119,11 @@ function checkBonuses(
 export const saleRoutes: Routes = routesForCashiers({
   'POST /api/pos/sale': bookSaleOnce,
   'POST /api/pos/sale/precheck': (call) => {
-    checkCart(call, call.body.items);
+    const { db, settings, body } = call;
+    checkCart(call, body.items);
+    // The till sends no other field than the lines here. So the first line has the member, too.
+    const loyalty = body.items[0]._loyalty;
+    if (loyalty?.bonus_spent) checkBonuses(db, settings, loyalty, body.items);
     return { success: true };
   },
 });

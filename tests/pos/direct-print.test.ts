@@ -90,6 +90,23 @@ test.each([
   },
 );
 
+test('the program closes only after the last paper is sent, but waits no longer than five seconds', async () => {
+  const till = await openTill(rasterSettings);
+  const leave = `autoPrintReceipt(${saleJson}); void exitPosAfterShift()`;
+  const hasExited = async () => (await till.hostCalls('exitApp')).length > 0;
+  await till.run(`hostAnswers['escpos.raw'] = new Promise((answer) => (window.endPrint = answer)); ${leave}`);
+  await expect.poll(() => sentRequests(till, 'escpos.raw')).toHaveLength(1);
+  await till.pass(1000);
+  expect(await hasExited()).toBe(false);
+  await till.run('endPrint({ success: true })');
+  await expect.poll(hasExited).toBe(true);
+
+  const other = await openTill(rasterSettings);
+  await other.run(`hostAnswers['escpos.raw'] = new Promise(() => {}); ${leave}`);
+  await other.pass(5000);
+  await expect.poll(async () => (await other.hostCalls('exitApp')).length).toBe(1);
+});
+
 test("if the page can't draw a paper, the driver prints it, and the next paper is sent directly again", async () => {
   // Direct printing is switched on only now, so that the page has not drawn anything yet.
   const till = await openTill({});

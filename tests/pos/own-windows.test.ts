@@ -1,8 +1,69 @@
 /** The shop's server may write its own online page. */
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { useTills } from './use-tills.ts';
+import { Answer, type Call } from '../../practice-shop/http.ts';
+import { findRoute } from '../../practice-shop/routes.ts';
+import type { Shop } from '../../practice-shop/server.ts';
+import { openCard } from './history-till.ts';
+import { useShiftTills, useTills } from './use-tills.ts';
 
 const tills = useTills();
+const shiftTills = useShiftTills();
+
+const smallestPage = join(import.meta.dirname, '../../practice-shop/smallest-page.html');
+
+/** The shop's page keeps its constants and scripts, but has neither our elements nor our styles. */
+function serveSmallestPage(shop: Shop): void {
+  const showPage = (call: Call) => {
+    const { status, body, headers } = findRoute('GET', '/pos')!.handler(call) as Answer;
+    const html = String(body)
+      .replace(/<link[^>]*stylesheet[^>]*>/g, '')
+      .replace(/(?<=<body[^>]*>).*?(?=<script)/s, readFileSync(smallestPage, 'utf8'));
+    return new Answer(status, html, headers);
+  };
+  shop.add({ 'GET /pos': showPage }, async () => {});
+}
+
+test('the smallest page sells, refunds, takes a repayment and closes the shift', async () => {
+  const till = await shiftTills.open({ before: serveSmallestPage, settings: { pos_skip_salary_step: true } });
+  const pressButton = (text: string) => till.page.locator('button:visible', { hasText: text }).last().click();
+  const countRows = (table: string) => till.shop.db.prepare(`SELECT count(*) AS n FROM ${table}`).get()!.n;
+  await till.until('currentShift?.id');
+
+  await till.scan('4870004110250');
+  await till.until('cart.length === 1');
+  await pressButton('Оплата');
+  await till.type('1000');
+  await till.press('Enter');
+  await till.until(`changeAmount.textContent.includes('520')`);
+  expect(countRows('sales')).toBe(1);
+
+  await pressButton('История');
+  await openCard(till, '10001');
+  await till.page.click('#btnOpenRefund');
+  await pressButton('Вернуть всё');
+  await till.page.click('#refundSubmitBtn');
+  await till.until('btnOpenRefund.disabled');
+  expect(countRows('refunds')).toBe(1);
+  await till.press('Escape');
+
+  await pressButton('Доп. функции');
+  await pressButton('Погасить долг');
+  await pressButton('Бакытжан');
+  await till.type('500');
+  await pressButton('ПОГАСИТЬ');
+  await till.until(`said.some((text) => text.startsWith('Долг погашен'))`);
+  expect(countRows('debt_payments')).toBe(1);
+
+  await pressButton('Смена');
+  await till.until(`closeShiftModal.classList.contains('show')`);
+  await till.type('500');
+  await till.page.click('#closeShiftBtn');
+  await till.until(`shiftReceiptModal.classList.contains('show')`);
+  expect(till.shifts()).toMatchObject([{ closing_cash: 500 }]);
+  expect(await till.text('scStatusOk')).toBeTruthy();
+});
 
 test('a page without windows gets all of them, and its own incomplete ones are replaced', async () => {
   const whole = await tills.open('online');

@@ -307,6 +307,18 @@ test('a receipt that was parked without an answer exists once, and can also be r
   expect(receiptStatesAtShop(till)).toEqual(['restore']);
 });
 
+test("after the end of the cashier's session a receipt is still parked and restored, on the till", async () => {
+  const till = await openTill();
+  till.shop.endSessions();
+  await parkMilk(till);
+  expect([await till.said(), await till.run('[cart.length, isOnline]')]).toEqual([
+    [expect.stringMatching(/^Чек отложен локально: OFF-/)],
+    [0, true],
+  ]);
+  await till.run(RESTORE_SCRIPT);
+  expect(await till.run('cart.length')).toBe(1);
+});
+
 test('if the shop is silent, a receipt is parked on the till, and a late booking makes no second one', async () => {
   const till = await openTill();
   const { promise: late, resolve: arrive } = Promise.withResolvers<void>();

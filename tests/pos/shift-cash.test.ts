@@ -2,6 +2,7 @@
 import type { Route } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
 import type { Client } from '../../practice-shop/client.ts';
+import { shopTime } from '../../practice-shop/shop-time.ts';
 import type { ShiftTill } from './shift-till.ts';
 import { holdAnswers } from './store-till.ts';
 import { replaceNbsp, startTills } from './till.ts';
@@ -242,6 +243,52 @@ describe('cash in and out', () => {
     await till.until(`/^1\\s007/.test(cashOpsDrawer.textContent)`);
     expect([await till.openWindows(), await till.value('cashOpsAmount')]).toEqual([['cashOpsModal'], '9']);
   });
+});
+
+test.each([
+  ['UTC', 0],
+  ["the shop's own time", 5],
+])('times without a time zone are shown correctly if they are in %s', async (_, hoursFromUtc) => {
+  const openedAt = new Date(Date.now() - 4 * 3_600_000);
+  const till = await tills.open({
+    desktop: true,
+    before: async (shop, cashier) => {
+      await openShift(shop, cashier);
+      await cashier.post('/api/shift/cash-in', { amount: 1000 });
+      shop.db.prepare('UPDATE shifts SET opened_at = ?').run(openedAt.toISOString());
+      shop.db.prepare('UPDATE cash_operations SET created_at = ?').run(openedAt.toISOString());
+    },
+    settings: { pos_skip_salary_step: true },
+  });
+  await till.page.route('**/api/shift/**', async (route) => {
+    const response = await route.fetch();
+    const withoutZone = (time: string) =>
+      new Date(Date.parse(time) + hoursFromUtc * 3_600_000).toISOString().replace('Z', '456');
+    const body = (await response.text()).replace(/\d{4}-\d\d-\d\dT[\d:.]+Z/g, withoutZone);
+    await route.fulfill({ response, body });
+  });
+  const timeInShop = (date: Date) => shopTime(date.getTime(), { timezone: 'Asia/Almaty' });
+  const opened = timeInShop(openedAt);
+
+  await till.run('checkCurrentShift()');
+  expect(await till.text('shiftInfo')).toBe(`Смена открыта ${opened}`);
+  await till.run('openCashOpsModal()');
+  await till.until('shiftOperationsHistory.childElementCount');
+  expect(await till.text('shiftOperationsHistory')).toContain(opened);
+  await till.press('Escape');
+  await till.run('openXReportModal()');
+  await till.until('!xrBody.hidden');
+  const now = [timeInShop(new Date()), timeInShop(new Date(Date.now() - 60_000))];
+  expect(now).toContain((await till.text('xrGeneratedAt')).slice(-5));
+  await till.press('Escape');
+
+  await till.run('showCloseShiftModal()');
+  await till.type('1000');
+  await till.page.click('#closeShiftBtn');
+  await till.until(`shiftReceiptModal.classList.contains('show')`);
+  expect(now).toContain((await till.text('receiptClosedAt')).slice(-5));
+  const [[paper]] = (await till.hostCalls('printReceipt')) as [[{ html: string }]];
+  expect(replaceNbsp(paper.html.replace(/<[^>]*>/g, ''))).toMatch(new RegExp(`Открытие: .*, ${opened}`));
 });
 
 test('the X-report shows the sums, split by bank, and prints the same sums', async () => {

@@ -326,6 +326,19 @@ describe('the counted cash', () => {
     expect(till.shifts()[0]).toMatchObject({ closing_cash, bill_counts });
   });
 
+  test('the cashier learns it if the shop enters the expected sum instead of an empty drawer', async () => {
+    const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
+    await till.page.route(`**${CLOSE_SHIFT_PATH}`, async (route) => {
+      till.shop.change({ pos_auto_closing_cash: true });
+      await route.continue();
+    });
+    await till.type('0');
+    await till.page.click('#closeShiftBtn');
+    await till.until('said.length > 0');
+    expect(await till.said()).toEqual(['Вы сдали 0 ₸, но сервер записал 15 200 ₸. Сообщите администратору']);
+    expect(await till.text('receiptClosingCash')).toBe('15 200 ₸');
+  });
+
   test('is missing after a count was taken back, and a missing sum does not count as 0', async () => {
     const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
     await till.run(

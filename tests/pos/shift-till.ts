@@ -142,7 +142,10 @@ export async function startShiftTills(): Promise<
       await before?.(shop, cashier);
       shop.requests.length = 0;
 
-      const context = await browser.newContext({ viewport: size ?? { width: 1024, height: 768 } });
+      const context = await browser.newContext({
+        viewport: size ?? { width: 1024, height: 768 },
+        timezoneId: 'Asia/Almaty',
+      });
       await context.addCookies([{ name: 'torvel_session', value: session, url: shop.url }]);
       const till = Object.assign(new ShiftTill(await context.newPage()), { shop, cashier });
       last = till;

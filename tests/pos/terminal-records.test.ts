@@ -245,7 +245,10 @@ describe('a charge whose sale is refused', () => {
     const { card_code } = till.shop.db.prepare('SELECT * FROM loyalty_members WHERE id = 1').get()!;
     till.shop.db.exec('UPDATE loyalty_members SET balance = 100 WHERE id = 1');
     await till.run(`loyaltySelectByCode('${card_code}').then(openPaymentModal).then(payLoyaltyAll)`);
-    till.shop.db.exec('UPDATE loyalty_members SET balance = 0 WHERE id = 1');
+    till.kaspi.customer((deal) => {
+      till.shop.db.exec('UPDATE loyalty_members SET balance = 0 WHERE id = 1');
+      till.kaspi.act('card', deal);
+    });
     await payAndWait(till, 'kaspi');
     const [charged] = movedAmounts(till);
     expect((await till.said()).slice(-2)).toEqual([
@@ -255,6 +258,19 @@ describe('a charge whose sale is refused', () => {
     await till.pass(2000);
     await payAndWait(till, 'kaspi');
     expect(movedAmounts(till)).toEqual([charged, charged! + 100]);
+  });
+
+  test('is not made with more bonuses than the member has, and the next press charges the right sum', async () => {
+    const till = await openTill();
+    await till.ring();
+    const { card_code } = till.shop.db.prepare('SELECT * FROM loyalty_members WHERE id = 1').get()!;
+    till.shop.db.exec('UPDATE loyalty_members SET balance = 100 WHERE id = 1');
+    await till.run(`loyaltySelectByCode('${card_code}').then(openPaymentModal).then(payLoyaltyAll)`);
+    till.shop.db.exec('UPDATE loyalty_members SET balance = 40 WHERE id = 1');
+    await payAndWait(till, 'kaspi');
+    expect([movedAmounts(till), (await till.said()).at(-1)]).toEqual([[], 'На карте только 40 бонусов']);
+    await payAndWait(till, 'kaspi');
+    expect([movedAmounts(till), till.sales().map(({ total }) => total)]).toEqual([[4710], [4710]]);
   });
 
   test('is not even made by hand if the shop knows before that it will refuse the goods', async () => {

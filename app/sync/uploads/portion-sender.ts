@@ -38,6 +38,10 @@ export interface PortionResult<Row> extends SyncResult {
  * One record that the server does not book must not stop the others. So a failed portion is sent again in
  * smaller portions, until this record fails alone. At the end of the run, `noteUnbooked` gets all unbooked
  * records.
+ *
+ * The server may need seconds for each sale, because it also registers the sale with the fiscal data operator.
+ * So if a request fails after a long time, the next runs send smaller portions. Create the sender only once for
+ * each queue, because it remembers this.
  */
 export function createPortionSender<Row extends QueuedRecord>(
   send: (rows: Row[]) => Promise<PortionResult<Row>>,
@@ -47,6 +51,7 @@ export function createPortionSender<Row extends QueuedRecord>(
     hasBookedAny: boolean,
   ) => Promise<void> = async () => {},
 ): (rows: Row[]) => Promise<SyncResult> {
+  let maxLines = MAX_LINES_PER_REQUEST;
   return async (rows) => {
     const sum: SyncResult = { success: true, synced: 0, errors: 0 };
     const addToSum = ({ synced = 0, errors = 0, errorDetails }: Partial<SyncResult>) => {
@@ -61,8 +66,14 @@ export function createPortionSender<Row extends QueuedRecord>(
     let failure: unknown;
     // Records that have failed before are sent last, so that the others do not wait for them.
     const portions = [
-      ...splitIntoPortions(rows.filter(({ errors }) => !errors)),
-      ...splitIntoPortions(rows.filter(({ errors }) => errors)),
+      ...splitIntoPortions(
+        rows.filter(({ errors }) => !errors),
+        maxLines,
+      ),
+      ...splitIntoPortions(
+        rows.filter(({ errors }) => errors),
+        maxLines,
+      ),
     ];
     while (portions.length > 0 && performance.now() <= deadline) {
       const portion = portions.shift()!;
@@ -73,6 +84,7 @@ export function createPortionSender<Row extends QueuedRecord>(
         hasBookedAny ||= unbooked.length < portion.length;
       } catch (error) {
         failure = error;
+        if (performance.now() > deadline) maxLines = Math.ceil(maxLines / 4);
         if (!isAnswerAboutRecords(error)) break;
         if (portion.length > 1) portions.unshift(...splitFailedPortion(portion, hasBookedAny));
         else {
@@ -84,6 +96,7 @@ export function createPortionSender<Row extends QueuedRecord>(
         if (failures >= (hasBookedAny ? MAX_FAILURES : MAX_FAILURES_WITHOUT_SUCCESS)) break;
       }
     }
+    if (!failure && portions.length === 0) maxLines = MAX_LINES_PER_REQUEST;
     // The time was over before a record was sent alone, so it is not known which records fail. Note the
     // failure for the first record. Otherwise `noteUnbooked` would not count it at all.
     if (!hasBookedAny && allUnbooked.length === 0 && isAnswerAboutRecords(failure))
@@ -107,12 +120,12 @@ function splitFailedPortion<Row>(portion: Row[], hasBookedAny: boolean): Row[][]
   return [rotated.slice(0, length), rotated.slice(length)];
 }
 
-function splitIntoPortions<Row extends QueuedRecord>(rows: Row[]): Row[][] {
+function splitIntoPortions<Row extends QueuedRecord>(rows: Row[], maxLines: number): Row[][] {
   const portions: Row[][] = [];
-  let lines = MAX_LINES_PER_REQUEST;
+  let lines = maxLines;
   for (const row of rows) {
     const rowLines = 1 + (row.items?.length ?? 0);
-    if (lines + rowLines > MAX_LINES_PER_REQUEST) {
+    if (lines + rowLines > maxLines) {
       portions.push([]);
       lines = 0;
     }

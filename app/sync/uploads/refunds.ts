@@ -28,6 +28,10 @@ export function createRefundsUpload(host: UploadHost) {
   const noteUnbooked = createUnbookedTracker<RefundRecord>(host, 'refund');
   const isDue = ({ local_id }: RefundRecord) =>
     !nextTryAt.has(local_id) || steadyNow() >= nextTryAt.get(local_id)!;
+  const send = createPortionSender(sendRefunds, async (unbooked, refunds, hasBookedOthers) => {
+    await noteUnbooked(unbooked, refunds, hasBookedOthers);
+    for (const answer of unbooked) nextTryAt.set(answer.row.local_id, steadyNow() + retryDelayOf(answer));
+  });
 
   async function syncOfflineRefunds(): Promise<SyncResult> {
     if (refundsSyncInProgress) {
@@ -39,11 +43,7 @@ export function createRefundsUpload(host: UploadHost) {
         path: PATH,
         stage: 'offline_refunds',
         read: async () => (await host.database.getSendableRefunds()).filter(isDue),
-        send: createPortionSender(sendRefunds, async (unbooked, refunds, hasBookedOthers) => {
-          await noteUnbooked(unbooked, refunds, hasBookedOthers);
-          for (const answer of unbooked)
-            nextTryAt.set(answer.row.local_id, steadyNow() + retryDelayOf(answer));
-        }),
+        send,
       });
     } finally {
       refundsSyncInProgress = false;

@@ -35,6 +35,7 @@ export function createSalesUpload(host: UploadHost) {
    */
   const saleRejectNextTry = new Map<string, number>();
   const noteUnbooked = createUnbookedTracker<UnsyncedSale>(host, 'sales');
+  const send = createPortionSender(sendSales, noteUnbookedSales);
 
   function isSaleInRejectBackoff(sale: UnsyncedSale): boolean {
     const nextTry = saleRejectNextTry.get(saleKey(sale));
@@ -59,7 +60,7 @@ export function createSalesUpload(host: UploadHost) {
           deferred = queue.length - sendable.length;
           return sendable;
         },
-        send: createPortionSender(sendSales, noteUnbookedSales),
+        send,
       });
       return result.success ? { ...result, deferred } : result;
     } finally {

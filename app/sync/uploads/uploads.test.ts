@@ -186,6 +186,28 @@ describe('sales', () => {
     expect(till.asked.map(({ body }) => body.sales.length)).toEqual([250, 250, 250, 100]);
   });
 
+  test.each([
+    ['the connection ends', 'cut'],
+    ['a gateway answers', page(504, '<html>Gateway Time-out')],
+  ])(
+    'if the server is too slow for all sales, and %s, the next uploads send fewer at a time',
+    async (_, slowAnswer) => {
+      await till.database.beginSaveBatch();
+      for (let number = 1; number <= 100; number++) await till.database.saveOfflineSale(someSale(number));
+      await till.database.endSaveBatch();
+      let now = performance.now();
+      vi.spyOn(performance, 'now').mockImplementation(() => now);
+      till.answers['sync-sales'] = (question: Asked) => {
+        if (question.body.sales.length <= 20) return bookAll(question);
+        now += 60_000;
+        return slowAnswer;
+      };
+      for (let run = 1; run <= 4; run++) await till.uploads.syncOfflineSales();
+      vi.restoreAllMocks();
+      expect(await till.database.getUnsyncedCount()).toBe(0);
+    },
+  );
+
   test('only one upload runs at a time, and an upload that is aborted by going offline reports no error', async () => {
     await saveSales(1);
     till.answers['sync-sales'] = new Promise(() => {});

@@ -11,7 +11,7 @@ import { escposBytesToBase64 } from '../../lib/base64.ts';
 import type { DrawerOpts } from '../../lib/papers.ts';
 import { trackEvent } from '../../lib/track-event.ts';
 import { showToast } from '../pos-core/index.ts';
-import { showPrintError } from '../pos-print/index.ts';
+import { showPrintError, trackRunningPrint } from '../pos-print/index.ts';
 import { escposDrawerWanted, escposEnabled, escposPrintOpts, escposRasterEnabled } from './print-options.ts';
 import { escposBuildRasterBytes } from './raster/build-bytes.ts';
 
@@ -67,10 +67,11 @@ function startTextPrint(buildLines: BuildLines, printPage: PrintPage, extraOptio
     printPageOrShowError('Прямая', error, mayRepeat ? printPage : undefined);
   }
   try {
-    window.DesktopBridge!.escpos!.printDoc!(request).then(handleAnswer, (error) => {
+    const print = window.DesktopBridge!.escpos!.printDoc!(request).then(handleAnswer, (error) => {
       console.error('ESC/POS печать упала:', error);
       printPage?.();
     });
+    trackRunningPrint(print);
     return true;
   } catch (error) {
     console.error('ESC/POS: вызов печати не прошёл, печатаем прежним способом', error);
@@ -84,7 +85,7 @@ export function _escposRasterHandled(
   extraOptions?: DrawerOpts,
 ): boolean {
   try {
-    void printRaster(buildLines(), escposPrintOpts(extraOptions), printPage, extraOptions);
+    trackRunningPrint(printRaster(buildLines(), escposPrintOpts(extraOptions), printPage, extraOptions));
     return true;
   } catch (error) {
     console.error('Печать картинкой: чек не собрался, печатаем прежним способом', error);

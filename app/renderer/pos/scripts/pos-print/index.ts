@@ -50,6 +50,7 @@ export {
   tryPrintWebkassaReceipt,
 } from './ready-receipt.ts';
 export { printDebtPaymentReceipt, printRefundById, printRefundReceipt } from './refund-papers.ts';
+export { trackRunningPrint, waitForRunningPrints } from './running-prints.ts';
 export {
   _printReceiptOwn,
   autoPrintReceipt,

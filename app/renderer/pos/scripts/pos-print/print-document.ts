@@ -5,6 +5,7 @@ import { makeElement } from '../../../lib/elements.ts';
 import type { DrawerOpts } from '../../lib/papers.ts';
 import { noteChangeShown } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
+import { trackRunningPrint } from './running-prints.ts';
 
 /** The font and the QR code must be drawn before the print dialog copies the page. */
 const DRAWING_DELAY_MS = 250;
@@ -85,7 +86,7 @@ export function showPrintError(why?: string): void {
 
 /** Tells the cashier once that the saved printer is missing, and which printer was used instead. */
 export function _watchPrintResult(answer: Promise<PrintResult>): Promise<PrintResult> {
-  Promise.resolve(answer).then(warnOfOtherPrinter, () => {});
+  trackRunningPrint(Promise.resolve(answer).then(warnOfOtherPrinter));
   return answer;
 }
 

@@ -123,8 +123,11 @@ function askToUseCharge({ amount }: Charge): Promise<boolean> {
  */
 async function _precheckCartBeforeTerminal(sale: Sale): Promise<boolean> {
   const refusal = await findGoodsRefusal(sale);
-  if (refusal) _showSaleRejectToast(refusal.status, refusal.answer);
-  return !refusal;
+  if (!refusal) return true;
+  // The server may refuse the bonuses. Then the member's new balance must replace the old one.
+  window.loyaltyOnSaleResponse?.(refusal.answer);
+  _showSaleRejectToast(refusal.status, refusal.answer);
+  return false;
 }
 
 export async function findGoodsRefusal(sale: Sale): Promise<Reply<SaleAnswer> | null> {

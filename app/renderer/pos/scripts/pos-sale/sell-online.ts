@@ -35,12 +35,14 @@ export async function sellOnline(sale: Sale): Promise<void> {
     runSafely(() => warnOfBookedSale(booked));
     return finishOnlineSale(booked ? withCashHandedOver(sale, booked) : sale, answer);
   }
-  if (sale.charge && (await findGoodsRefusal(sale))) {
+  // If the total has changed, the server has refused bonuses, not goods.
+  const hasNewSum = getCartTotal() !== sale.total;
+  if (sale.charge && !hasNewSum && (await findGoodsRefusal(sale))) {
     orphanRefusedChargeAndWarn(sale.charge, refusalText(status, answer));
     return;
   }
   _showSaleRejectToast(status, answer);
-  window._warnTerminalChargedNoSale?.(getCartTotal() !== sale.total);
+  window._warnTerminalChargedNoSale?.(hasNewSum);
 }
 
 async function finishOnlineSale(sale: Sale, answer: SaleAnswer): Promise<void> {

@@ -10,6 +10,7 @@ import { setShiftRecheck } from './recheck.ts';
 
 export { loadPaymentPurposes } from './cash/purposes.ts';
 export {
+  _isCashOpsAllowed,
   cashOpsNumpad,
   closeCashOpsModal,
   isCashMoving,

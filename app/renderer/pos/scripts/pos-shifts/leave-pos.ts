@@ -62,8 +62,9 @@ export async function exitPosAfterShift(): Promise<void> {
   }
 }
 
+/** Also waits for the shift's closing receipt, which would be lost if the page closed while it is printed. */
 async function endServerSession(): Promise<void> {
-  await askServer('/api/session/logout', { method: 'POST' });
+  await Promise.all([askServer('/api/session/logout', { method: 'POST' }), window.waitForRunningPrints?.()]);
 }
 
 /** Goes back to the cashier page. Only in a browser, this also ends the cashier's session. */

@@ -13,6 +13,7 @@ import { _goCashierLogin } from './leave-pos.ts';
 import { _workWithoutServerShift, rememberLocalShift } from './local-shift.ts';
 import { _deferLockWhileSelling, lockPOS, unlockPOS } from './lock.ts';
 import { _stopShiftRecheck } from './recheck.ts';
+import { addTimeZone, learnTimeZone } from './server-times.ts';
 import { updateShiftDisplay } from './shift-display.ts';
 import { askCurrentShift } from './shift-requests.ts';
 import { maybeWarnStaleShift } from './stale-shift.ts';
@@ -85,9 +86,11 @@ async function adoptExistingShift(): Promise<boolean | null> {
 }
 
 /** From now on the till sells in this shift of the server. */
-export function useServerShift(shift: CurrentShift): void {
+export function useServerShift(sentShift: CurrentShift): void {
   if (closeProgress.stage === 'done') return;
   _stopShiftRecheck();
+  learnTimeZone(sentShift);
+  const shift = { ...sentShift, opened_at: addTimeZone(sentShift.opened_at) };
   currentShift = shift;
   rememberLocalShift(shift);
   updateShiftDisplay();

@@ -4,6 +4,7 @@ import type { CurrentShift } from '../../globals.ts';
 import { currentCashier } from '../../lib/context.ts';
 import { askServer, replyError } from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
+import { addTimeZone } from './server-times.ts';
 
 /** A slow answer must not be taken for "no shift". So this is longer than the usual timeout of one second. */
 const SHIFT_CHECK_TIMEOUT_MS = 15_000;
@@ -63,7 +64,10 @@ export interface ShiftOperation {
 export async function fetchShiftOperations(timeoutMs?: number): Promise<ShiftOperation[] | null> {
   const path = `/api/shift/${currentShift?.id}?only=operations`;
   const reply = await askServer<{ operations: ShiftOperation[] }>(path, { timeoutMs });
-  if (reply.ok && !reply.answer.error) return reply.answer.operations ?? [];
+  if (reply.ok && !reply.answer.error) {
+    const operations = reply.answer.operations ?? [];
+    return operations.map((operation) => ({ ...operation, created_at: addTimeZone(operation.created_at) }));
+  }
   console.error('Операции смены не получены:', replyError(reply).message);
   return null;
 }

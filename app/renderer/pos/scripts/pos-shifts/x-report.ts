@@ -12,6 +12,7 @@ import { defineWindow } from '../pos-keys/index.ts';
 import { uploadMoneyRecords } from './close/unsent-records.ts';
 import { formatAmount as _xrFmt, type Amount, bankRow, setMoney, setMoneyRow } from './figures.ts';
 import { refuseWithoutServer } from './refuse-without-server.ts';
+import { addTimeZone } from './server-times.ts';
 
 const FAILED_TEXT = 'Не удалось получить X-отчёт';
 
@@ -52,8 +53,11 @@ async function loadXReport(): Promise<void> {
   });
   if (!isLatest()) return;
   if (ok && answer.success && answer.report) {
-    _lastXReportData = answer.report;
-    _renderXReport(answer.report);
+    const { report } = answer;
+    report.generated_at = addTimeZone(report.generated_at);
+    if (report.shift) report.shift.opened_at = addTimeZone(report.shift.opened_at);
+    _lastXReportData = report;
+    _renderXReport(report);
   } else if (failure && status < 400) {
     console.error('X-отчёт:', failure);
     showReportError('Ошибка соединения. Попробуйте позже.');

@@ -60,16 +60,17 @@ export async function parkOnTill(store: ParkedStore, { row }: ParkingRequest): P
 }
 
 /**
- * If the server doesn't answer, the desktop program stores the receipt on the till under the same token. By
- * this token the server will recognise the receipt later.
+ * If the server doesn't answer or the cashier's session has ended, the desktop program stores the receipt on
+ * the till under the same token. By this token the server will recognise the receipt later.
  */
 export async function parkOnServer(
   store: ParkedStore,
   request: ParkingRequest,
   timeoutMs = NO_TIMEOUT,
 ): Promise<ParkingResult> {
-  const { ok, answer, failure } = await postParking(store, request.row, timeoutMs);
+  const { ok, answer, failure, signedOut } = await postParking(store, request.row, timeoutMs);
   if (request.isEnded) return {};
+  if (signedOut && store.host) return parkOnTill(store, request);
   if (failure) {
     const kept = store.host && (await parkOnTill(store, request));
     return { isUnanswered: true, ...(kept?.number ? kept : { error: 'Ошибка сервера' }) };

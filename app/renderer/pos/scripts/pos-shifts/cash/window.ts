@@ -2,6 +2,7 @@
 
 import { makeElement } from '../../../../lib/elements.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
+import { shopRules } from '../../../lib/context.ts';
 import { findById, isVisible, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { formatTime } from '../../../lib/format.ts';
@@ -54,6 +55,11 @@ defineWindow('cashOpsModal', {
     findById('cashOpsComment')?.focus();
   },
 });
+
+/** The server's own page calls this to decide whether it shows the button of this window. */
+export function _isCashOpsAllowed(): boolean {
+  return Boolean(shopRules().pos_allow_cash_operations);
+}
 
 async function refuseCashOperation(): Promise<boolean> {
   if (await refuseWithoutServer('cash')) return true;

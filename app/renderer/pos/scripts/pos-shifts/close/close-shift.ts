@@ -16,7 +16,12 @@ import { _scheduleShiftRecheck } from '../recheck.ts';
 import { refuseWithoutServer } from '../refuse-without-server.ts';
 import { askCurrentShift, refuseOtherCashiersShift } from '../shift-requests.ts';
 import { countedCash, isCashCounted } from './count-cash.ts';
-import { type CloseAnswer, finishClose, finishCloseWithoutSummary } from './finish-close.ts';
+import {
+  type CloseAnswer,
+  type CloseRequest,
+  finishClose,
+  finishCloseWithoutSummary,
+} from './finish-close.ts';
 import { openPendBlockModal, type ParkedOnServer } from './parked-receipts-window.ts';
 import { _flushPendingBeforeClose, countUnsentRecords, warnOfUnsentRecords } from './unsent-records.ts';
 import { prepareAndOpenCloseWizard } from './wizard.ts';
@@ -113,7 +118,7 @@ async function runWithSalesLocked(work: () => Promise<void>): Promise<void> {
   }
 }
 
-async function sendClose(request: { closing_cash: number } & Record<string, unknown>): Promise<void> {
+async function sendClose(request: CloseRequest): Promise<void> {
   // A background check may just have found the shift closed.
   const stageBefore = closeProgress.stage;
   if (stageBefore === 'done') return;
@@ -135,9 +140,7 @@ async function sendClose(request: { closing_cash: number } & Record<string, unkn
     if (isLate) showToast('Сервер долго отвечает, проверяем статус смены...', 'warning');
     return finishIfShiftClosed(isLate ? 'Время ожидания истекло. Попробуйте ещё раз.' : 'Ошибка сервера');
   }
-  return reply.answer.success
-    ? finishClose(request.closing_cash, reply.answer)
-    : handleRefusedClose(reply.answer);
+  return reply.answer.success ? finishClose(request, reply.answer) : handleRefusedClose(reply.answer);
 }
 
 async function handleRefusedClose({ code, error, pending }: CloseAnswer): Promise<void> {

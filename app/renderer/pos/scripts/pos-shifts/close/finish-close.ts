@@ -4,6 +4,7 @@
  */
 import { pause } from '../../../../lib/pause.ts';
 import type { CurrentShift } from '../../../globals.ts';
+import { amountOrZero, formatTenge } from '../../../lib/amounts.ts';
 import { findById } from '../../../lib/dom.ts';
 import type { Answer } from '../../../lib/server.ts';
 import { showToast } from '../../pos-core/index.ts';
@@ -13,11 +14,19 @@ import { runHostStep } from '../host-step.ts';
 import { _leavePosToCashiers } from '../leave-pos.ts';
 import { lockPOS } from '../lock.ts';
 import { _stopShiftRecheck } from '../recheck.ts';
+import { addTimeZone } from '../server-times.ts';
 import { showShiftReceipt } from './closed-shift-window.ts';
 import type { ParkedOnServer } from './parked-receipts-window.ts';
 import { printShiftReceipt } from './print-receipt.ts';
 import type { ShiftCloseSummary } from './summary.ts';
-import { closeCloseShiftModal } from './wizard-steps.ts';
+import { _isAutoClosingCash, closeCloseShiftModal } from './wizard-steps.ts';
+
+export interface CloseRequest {
+  closing_cash: number;
+  comment: string;
+  bill_counts: Record<string, number>;
+  expect_empty: boolean;
+}
 
 export type CloseAnswer = Answer<{
   shift_summary: Partial<ShiftCloseSummary>;
@@ -36,7 +45,10 @@ export async function finishCloseWithoutSummary(): Promise<void> {
   await _leavePosToCashiers();
 }
 
-export async function finishClose(closing_cash: number, answer: CloseAnswer): Promise<void> {
+export async function finishClose(
+  { closing_cash, expect_empty }: CloseRequest,
+  answer: CloseAnswer,
+): Promise<void> {
   const summary: ShiftCloseSummary = {
     ...(currentShift as CurrentShift),
     closing_cash,
@@ -45,10 +57,20 @@ export async function finishClose(closing_cash: number, answer: CloseAnswer): Pr
     ofd_zreport_error: answer.ofd_zreport_error || null,
     ofd_zreport_info: answer.ofd_zreport_info || null,
   };
+  summary.opened_at = addTimeZone(summary.opened_at);
+  summary.closed_at = addTimeZone(summary.closed_at);
   endShiftAndLockTill();
   await releaseRegister();
   showShiftReceipt(summary);
   printShiftReceipt(summary);
+  // 0 is also sent for cash that was not counted. So a server may take an empty drawer for that, and enter the
+  // expected sum. Then the missing money is not in the report.
+  const isCounted = !expect_empty && !_isAutoClosingCash();
+  const bookedCash = amountOrZero(summary.closing_cash);
+  if (isCounted && bookedCash !== closing_cash) {
+    const text = `Вы сдали ${formatTenge(closing_cash)}, но сервер записал ${formatTenge(bookedCash)}. Сообщите администратору`;
+    showToast(text, 'warning', 15_000);
+  }
 }
 
 function endShiftAndLockTill(): void {

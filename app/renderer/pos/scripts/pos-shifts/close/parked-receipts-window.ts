@@ -8,7 +8,7 @@ import { makeElement } from '../../../../lib/elements.ts';
 import { askAdminIfRequired } from '../../../lib/admin.ts';
 import { formatTenge } from '../../../lib/amounts.ts';
 import { isDesktop } from '../../../lib/context.ts';
-import { findById, setText } from '../../../lib/dom.ts';
+import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { changeIdempotently } from '../../../lib/idempotent-change.ts';
 import { isParkedReceiptGone } from '../../../lib/parked-list.ts';
@@ -46,10 +46,8 @@ export function openPendBlockModal(count: number, fromShift: boolean, list?: Par
 }
 
 function _renderPendBlockList(list: ParkedOnServer[] = []): void {
-  const element = findById('pendBlockList');
-  if (!element) return;
-  element.hidden = list.length === 0;
-  element.replaceChildren(...list.map(parkedReceiptRow));
+  setShown('pendBlockList', list.length > 0);
+  findById('pendBlockList')?.replaceChildren(...list.map(parkedReceiptRow));
 }
 
 function parkedReceiptRow({

@@ -1,0 +1,21 @@
+import { pause } from '../../../lib/pause.ts';
+
+const MAX_WAIT_MS = 5000;
+
+/** Papers that the host has not answered yet. */
+const runningPrints = new Set<Promise<unknown>>();
+
+export function trackRunningPrint(print: Promise<unknown>): void {
+  const tracked = print.finally(() => runningPrints.delete(tracked)).catch(() => {});
+  runningPrints.add(tracked);
+}
+
+/** Call this before the page closes. A paper that is still being drawn or sent would be lost. */
+export async function waitForRunningPrints(): Promise<void> {
+  await Promise.race([endOfPrints(), pause(MAX_WAIT_MS)]);
+}
+
+async function endOfPrints(): Promise<void> {
+  // If direct printing fails, the driver's print follows it.
+  while (runningPrints.size > 0) await Promise.all(runningPrints);
+}
