@@ -56,6 +56,18 @@ test('each downloaded list replaces the old one, and an error page changes nothi
   expect(await sync.syncLoyaltyMembersFromServer()).toEqual({ success: true, count: 0, enabled: false });
 });
 
+test('a cashier who has left the shop does not keep the others from working without the server', async () => {
+  const { sync, answers, config } = till;
+  const signedInLast = { last_online_cashier_id: 3, last_online_cashier_name: 'Тимур' };
+  config.save({ ...config.load(), ...signedInLast });
+  answers['cashiers-offline'] = { success: true, cashiers: [{ id: 3, name: 'Тимур' }] };
+  await sync.syncCashiersFromServer();
+  expect(config.load()).toMatchObject(signedInLast);
+  answers['cashiers-offline'] = { success: true, cashiers: [{ id: 7, name: 'Айгерим' }] };
+  await sync.syncCashiersFromServer();
+  expect(config.load()).toMatchObject({ last_online_cashier_id: null, last_online_cashier_name: '' });
+});
+
 test('the setting for splitting card payments changes only if the answer contains it', async () => {
   const { sync, answers, config } = till;
   const accounts = [{ id: 1, name: 'Основной' }];

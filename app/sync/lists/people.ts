@@ -1,4 +1,5 @@
 import type { ServerAnswer } from '../../host.ts';
+import type { Cashier } from '../../records/people.ts';
 import { errorText, type SyncResult } from '../../records/result.ts';
 import { reportUnusableRows } from '../unusable-rows.ts';
 import { type ListsHost, pullList, type StoreAnswer } from './pull-list.ts';
@@ -30,7 +31,16 @@ export function createPeopleSync(host: ListsHost) {
     const admins = data.admin_authorizers || [];
     const result = await host.database.syncCashiers([...data.cashiers, ...admins]);
     console.log('Кассиры:', data.cashiers.length, 'администраторы:', admins.length, result);
+    forgetRemovedCashier(data.cashiers);
     return reportUnusableRows(host, 'cashiers', result);
+  }
+
+  /** Without the server, only the last online cashier may sign in. If this cashier has left, nobody could. */
+  function forgetRemovedCashier(cashiers: Cashier[]): void {
+    const config = host.config.load();
+    const lastId = config.last_online_cashier_id;
+    if (!lastId || cashiers.some((cashier) => String(cashier?.id) === String(lastId))) return;
+    host.config.save({ ...config, last_online_cashier_id: null, last_online_cashier_name: '' });
   }
 
   function syncCustomersFromServer(): Promise<SyncResult> {
