@@ -55,13 +55,9 @@ const order = `${orderRow} payment_method notes delivery_cost
 const supplyRequest = 'supplier_id requested_date items(product_id quantity)';
 const correction = 'success error amount payment_method new_method customer_name current_debt';
 
-/**
- * A cashier in the lists below. `pin_hash` must change whenever the PIN changes, and only then. If it has the form
- * of `app/store/pin-hash.ts`, the till can check every PIN without the server. Otherwise the server must have
- * accepted the PIN on this till before.
- */
-const cashier = 'id username name display_name role pin_hash has_pin register_id';
 // The lists that the till downloads, one by one or all together.
+// `pin_hash` must change whenever the PIN changes, and only then. The README explains its form.
+const cashier = 'id username name display_name role pin_hash has_pin register_id';
 const lists = {
   cashiers: `success error cashiers(${cashier}) admin_authorizers(${cashier})`,
   quick: 'success error categories products',
@@ -91,8 +87,7 @@ const loggedItems = 'success error synced_ids synced_count errors_count';
  * `cashiersList` may be missing. With `cashiersList`, the page must draw the list of sellers itself.
  * After the scripts, the page calls `initBankAccounts(accounts, isSplit)`, `initTerminals(terminals)` and
  * `applyXReportAllowed(isAllowed)`.
- * Outside the windows, the page needs the elements `searchInput`, `searchResults`, `cartItems`, `totalAmount`,
- * `payBtn` and `toastContainer`. The scripts skip all others that it lacks.
+ * `smallest-page.html` has all elements that a page needs. The scripts skip the others that it lacks.
  */
 export const pageConstants = `POS_FLAGS currentShiftNumber cashiersList(id name)
   POS_STATIC_VERSION POS_SETTINGS_VERSION POS_MIN_CASHIER_VERSION POS_REGISTER_ID
