@@ -51,7 +51,7 @@ const refundPaper = `refund_id original_receipt created_at total cash_amount car
 const orderRow = `id order_number status payment_status receipt_number recipient_name recipient_phone delivery_address
   courier_name delivery_time items_count total_amount created_at`;
 const order = `${orderRow} payment_method notes delivery_cost
-  items(product_name quantity unit price total chosen_components)`;
+  items(product_name name quantity unit price total chosen_components)`;
 const supplyRequest = 'supplier_id requested_date items(product_id quantity)';
 const correction = 'success error amount payment_method new_method customer_name current_debt';
 
@@ -165,6 +165,7 @@ export const contract: Record<string, Exchange> = {
       items(product_id name quantity price total is_bundle chosen_components original_quantity))`,
     reads: uploaded,
   },
+  // `local_id` is a text that no other till uses. If it comes again, the repayment is booked already.
   'POST /api/cashier-app/sync-debt-payment': {
     sends: 'local_id customer_id amount payment_method cashier_id created_at',
     reads: 'success error',
@@ -368,6 +369,8 @@ export const contract: Record<string, Exchange> = {
   },
 
   // Deliveries.
+  // `status` is "active" or another `data-filter` of the elements `.delivery-chip` in the server's own page. If
+  // the page has none, the till also asks for "delivered", "cancelled" and "all".
   'GET /api/pos/delivery/list?status': { reads: `success error orders(${orderRow})` },
   'GET /api/pos/delivery/:id': { reads: `success error order(${order})` },
   'POST /api/pos/delivery/:id/start-cooking': { reads: 'success error' },

@@ -46,7 +46,7 @@ export async function confirmDebtPayment(): Promise<void> {
   return saveRepaymentOnTill(repayment);
 }
 
-/** For the sum field of the server's own page. The till's own window gets Enter from the page's key listener. */
+/** For a sum field of the server's own page. The till's own window handles Enter by its rule `enter`. */
 export function handleDebtPaymentKeydown(event: KeyboardEvent): void {
   if (event.key !== 'Enter') return;
   consumeEvent(event);
