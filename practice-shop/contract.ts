@@ -29,7 +29,8 @@ const refusal = 'success error code';
 const choices = 'bundle_choices(name choice_count exact_count allow_duplicates allowed_product_ids)';
 const part = 'product_id name quantity is_bonus';
 const product = `id name barcode ntin price sale_price unit stock_quantity is_universal quick_added promo(percent name)
-  service_fee is_bundle ${choices} bonus_components(${part}) components(${part}) is_weight_product photo error`;
+  service_fee is_bundle ${choices} bonus_components(${part}) components(${part}) is_weight_product
+  weight_from_barcode photo error`;
 const member = 'id card_code name phone status blocked_reason discount_percent bonus_percent balance';
 const loyaltyRules = `enabled cashier_exact_only allow_offline_redeem max_bonus_payment_percent accrue_with_discount
   accrue_on_bonus_paid`;
@@ -228,10 +229,7 @@ export const contract: Record<string, Exchange> = {
   'POST /api/pos/quick-add/:barcode': { reads: product },
   'POST /api/pos/update-price/:id': { sends: 'sale_price' },
   'POST /api/pos/products-by-ids': { sends: 'ids', reads: `products(${product})` },
-  'GET /api/pos/quick-products?category_id page': {
-    reads: `type page pages items(id name barcode price sale_price unit stock_quantity is_universal is_bundle ${choices}
-      color icon)`,
-  },
+  'GET /api/pos/quick-products?category_id page': { reads: `type page pages items(color icon ${product})` },
   'GET /api/pos/articles?q page': {
     reads: 'page pages total items(id name price_min price_max stock photo)',
   },
