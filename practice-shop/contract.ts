@@ -31,6 +31,7 @@ const part = 'product_id name quantity is_bonus';
 const product = `id name barcode ntin price sale_price unit stock_quantity is_universal quick_added promo(percent name)
   service_fee is_bundle ${choices} bonus_components(${part}) components(${part}) is_weight_product
   weight_from_barcode photo error`;
+const variants = `attributes(name values photos) variants(values photo product(${product})) others(${product})`;
 const member = 'id card_code name phone status blocked_reason discount_percent bonus_percent balance';
 const loyaltyRules = `enabled cashier_exact_only allow_offline_redeem max_bonus_payment_percent accrue_with_discount
   accrue_on_bonus_paid`;
@@ -58,8 +59,9 @@ const correction = 'success error amount payment_method new_method customer_name
 const cashier = 'id username name display_name role pin_hash has_pin register_id';
 const lists = {
   cashiers: `success error cashiers(${cashier}) admin_authorizers(${cashier})`,
-  quick: 'success error categories products',
-  articles: 'success error articles',
+  // The ids are those of the products in the catalogue.
+  quick: 'success error categories(id name color icon) products(id category_id)',
+  articles: `success error articles(id name photo ${variants})`,
   customers: 'success error count customers(id name phone current_debt debt_limit debt_blocked)',
   loyalty: `success error enabled settings(${loyaltyRules}) members(${member})`,
   shift_sales: 'success error count sales shift(id cashier_id cashier_name cash_register_id opened_at)',
@@ -234,8 +236,7 @@ export const contract: Record<string, Exchange> = {
     reads: 'page pages total items(id name price_min price_max stock photo)',
   },
   'GET /api/pos/articles/:id': {
-    reads: `success error article(name photo) attributes(name values photos) variants(values photo product(${product}))
-      others(${product})`,
+    reads: `success error article(name photo) ${variants}`,
   },
   'POST /api/pos/price-check': { sends: 'product_id price +client_token' },
   'POST /api/pos/cancel-item': {
