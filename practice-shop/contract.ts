@@ -229,7 +229,7 @@ export const contract: Record<string, Exchange> = {
   'GET /api/pos/product/:barcode': { reads: product },
   'GET /api/pos/search?q': { reads: `products(${product})` },
   'POST /api/pos/quick-add/:barcode': { reads: product },
-  'POST /api/pos/update-price/:id': { sends: 'sale_price' },
+  'POST /api/pos/update-price/:id': { sends: 'sale_price', reads: 'success' },
   'POST /api/pos/products-by-ids': { sends: 'ids', reads: `products(${product})` },
   'GET /api/pos/quick-products?category_id page': { reads: `type page pages items(color icon ${product})` },
   'GET /api/pos/articles?q page': {
