@@ -12,7 +12,8 @@ export async function initArticlesButton(): Promise<void> {
   const articlesButton = entries.find((entry) => entry !== card);
   if (!articlesButton || (await _vcArticlesCount()) === 0) return;
   const universalButton = findById<HTMLButtonElement>('universalProductBtn');
-  if (findById('discountBtn')?.hidden !== false) show(articlesButton);
+  const discountButton = findById('discountBtn');
+  if (!discountButton || getComputedStyle(discountButton).display === 'none') show(articlesButton);
   else if (universalButton?.disabled) {
     universalButton.hidden = true;
     universalButton.before(articlesButton);
