@@ -29,7 +29,9 @@ const refusal = 'success error code';
 const choices = 'bundle_choices(name choice_count exact_count allow_duplicates allowed_product_ids)';
 const part = 'product_id name quantity is_bonus';
 const product = `id name barcode ntin price sale_price unit stock_quantity is_universal quick_added promo(percent name)
-  service_fee is_bundle ${choices} bonus_components(${part}) components(${part}) is_weight_product photo error`;
+  service_fee is_bundle ${choices} bonus_components(${part}) components(${part}) is_weight_product
+  weight_from_barcode photo error`;
+const variants = `attributes(name values photos) variants(values photo product(${product})) others(${product})`;
 const member = 'id card_code name phone status blocked_reason discount_percent bonus_percent balance';
 const loyaltyRules = `enabled cashier_exact_only allow_offline_redeem max_bonus_payment_percent accrue_with_discount
   accrue_on_bonus_paid`;
@@ -59,8 +61,9 @@ const correction = 'success error amount payment_method new_method customer_name
 const cashier = 'id username name display_name role pin_hash has_pin register_id';
 const lists = {
   cashiers: `success error cashiers(${cashier}) admin_authorizers(${cashier})`,
-  quick: 'success error categories products',
-  articles: 'success error articles',
+  // The ids are those of the products in the catalogue.
+  quick: 'success error categories(id name color icon) products(id category_id)',
+  articles: `success error articles(id name photo ${variants})`,
   customers: 'success error count customers(id name phone current_debt debt_limit debt_blocked)',
   loyalty: `success error enabled settings(${loyaltyRules}) members(${member})`,
   shift_sales: `success error count shift(id cashier_id cashier_name cash_register_id opened_at)
@@ -249,18 +252,14 @@ export const contract: Record<string, Exchange> = {
   'GET /api/pos/product/:barcode': { reads: product },
   'GET /api/pos/search?q': { reads: `products(${product})` },
   'POST /api/pos/quick-add/:barcode': { reads: product },
-  'POST /api/pos/update-price/:id': { sends: 'sale_price' },
+  'POST /api/pos/update-price/:id': { sends: 'sale_price', reads: 'success' },
   'POST /api/pos/products-by-ids': { sends: 'ids', reads: `products(${product})` },
-  'GET /api/pos/quick-products?category_id page': {
-    reads: `type page pages items(id name barcode price sale_price unit stock_quantity is_universal is_bundle ${choices}
-      color icon)`,
-  },
+  'GET /api/pos/quick-products?category_id page': { reads: `type page pages items(color icon ${product})` },
   'GET /api/pos/articles?q page': {
     reads: 'page pages total items(id name price_min price_max stock photo)',
   },
   'GET /api/pos/articles/:id': {
-    reads: `success error article(name photo) attributes(name values photos) variants(values photo product(${product}))
-      others(${product})`,
+    reads: `success error article(name photo) ${variants}`,
   },
   'POST /api/pos/price-check': { sends: 'product_id price +client_token' },
   'POST /api/pos/cancel-item': {
