@@ -85,8 +85,12 @@ test("a used terminal can't be deleted, only disabled: it then takes no payments
   await pressButton('Удалить', 1);
   await till.choose('Отмена');
   await pressButton('Изменить', 1);
+  const halykHelp = till.page.locator('[data-thelp-bank=halyk]');
+  // A server's own page may hide it in this way.
+  await halykHelp.evaluate((block) => block.setAttribute('style', 'display: none'));
   await pressButton('Инструкция');
   expect(await till.text('terminalHelpTitle')).toContain('Halyk');
+  expect(await halykHelp.isVisible()).toBe(true);
   await till.press('Escape');
   await pressButton('2');
   await pressButton('Сохранить');
