@@ -57,6 +57,9 @@ const order = `${orderRow} payment_method notes delivery_cost
 const supplyRequest = 'supplier_id requested_date items(product_id quantity)';
 const correction = 'success error amount payment_method new_method customer_name current_debt';
 
+// What a Kaspi terminal answers: all fields at the top, or the last six inside `data`.
+const kaspiAnswer = `error raw statusCode errorText data message processId status subStatus transactionId chequeInfo`;
+
 // The lists that the till downloads, one by one or all together.
 const cashier = 'id username name display_name role pin_hash has_pin register_id';
 const lists = {
@@ -444,10 +447,13 @@ export const contract: Record<string, Exchange> = {
   },
   'POST /api/terminals/:id/test': { sends: '', reads: 'success error deviceInfo(terminalId serialNum)' },
   'POST /api/terminals/:id/register': { sends: 'name', reads: 'success error' },
-  'POST /api/terminals/:id/payment': { sends: 'amount +client_token', reads: '*' },
-  'POST /api/terminals/:id/refund': { sends: 'amount method transactionId +client_token', reads: '*' },
-  'GET /api/terminals/:id/status/:processId': { sends: '', reads: '*' },
-  'POST /api/terminals/:id/actualize/:processId': { sends: '', reads: '*' },
+  'POST /api/terminals/:id/payment': { sends: 'amount +client_token', reads: kaspiAnswer },
+  'POST /api/terminals/:id/refund': {
+    sends: 'amount method transactionId +client_token',
+    reads: kaspiAnswer,
+  },
+  'GET /api/terminals/:id/status/:processId': { sends: '', reads: kaspiAnswer },
+  'POST /api/terminals/:id/actualize/:processId': { sends: '', reads: kaspiAnswer },
 
   // The header and the window for a new product on the shop's web site.
   'GET /api/bootstrap': {
