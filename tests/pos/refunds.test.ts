@@ -91,6 +91,7 @@ test('a partial refund of a mixed payment includes its fee, and is split between
   ]);
   expect([till.sent(REFUND_PATH, 'POST'), await till.openWindows()]).toEqual([1, ['historyModal']]);
   expect(await till.text('historyRefundInfo')).toContain('на 982 ₸ (наличными 477 ₸ + картой 505 ₸)');
+  expect(await till.said()).toContain('Возврат #1 оформлен на 982 ₸. Выдать наличными 477 ₸');
   expect(await till.spied()).toMatchObject([
     ['printRefundReceipt', { refund_id: 1 }, false, { cashDrawer: true }],
   ]);
