@@ -225,7 +225,7 @@ test('the refund window stays open until the answer, and a refund that was store
   const refunds = await localRefunds(till);
   expect(refunds).toMatchObject([{ original_sale_id: 1, total: 960, synced: 0 }]);
   const { body } = await till.cashier.post('/api/cashier-app/sync-refunds', {
-    refunds: refunds.map(withoutTillFields),
+    refunds: refunds.map(({ synced, ...refund }) => withoutTillFields(refund)),
   });
   expect([body.synced_count, bookedRefunds(till).length]).toEqual([1, 1]);
 });
