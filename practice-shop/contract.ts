@@ -22,6 +22,7 @@ export const extras: Record<string, string> = {
   cashier_id: 'Whose shift it is. With it, a till in a browser never closes the shift of another cashier.',
   cashier_name: 'The till names this cashier when it refuses to close the shift.',
   operation_id: 'The key of a refund. If it comes again, also in an upload, the refund is booked already.',
+  retry: 'In an error of an uploaded refund, "rare" means that this refund can never be booked.',
 };
 
 const refusal = 'success error code';
@@ -44,8 +45,8 @@ const terminalPayment = `terminal_transaction_id terminal_process_id terminal_pa
 
 const saleLoyalty = `loyalty(name card_code discount_percent discount_amount bonus_spent bonus_accrued balance
   bonus_returned bonus_reversed)`;
-const paperItem = `id product_id name product_name quantity price total discount unit barcode ntin is_bundle service_fee
-  chosen_components(name quantity bonus)`;
+const paperItem =
+  'name product_name quantity price total unit barcode ntin chosen_components(name quantity bonus)';
 const refundPaper = `refund_id original_receipt created_at total cash_amount card_amount refund_method from_debt_amount
   refund_to_cash discount_amount service_fee_amount service_fee_name reason cashier_name register_name shift_number
   bank_name bank_name_left items(${paperItem}) fiscal(check_number ticket_url qr_code)`;
@@ -99,7 +100,7 @@ export const pageConstants = `POS_STATIC_VERSION POS_SETTINGS_VERSION POS_MIN_CA
     pos_max_discount_percent pos_allow_cash_operations pos_auto_closing_cash pos_skip_salary_step
     pos_print_webkassa_receipt pos_block_sale_without_stock pos_require_admin_for_actions
     pos_quick_weighted_separate_lines pos_ask_weight_on_add pos_liter_quick_qty service_fee_enabled service_fee_percent
-    service_fee_name loyalty(${loyaltyRules}) universal_product_enabled universal_product_id)`;
+    service_fee_name loyalty(${loyaltyRules}) universal_product_enabled universal_product_id) currentShiftNumber`;
 
 export const contract: Record<string, Exchange> = {
   // Pairing, sign-in and the probe. These requests and the next two groups come from the till's host.
@@ -169,7 +170,8 @@ export const contract: Record<string, Exchange> = {
     sends: `refunds(local_id created_at operation_id original_sale_id original_receipt total service_fee_amount
       refund_method cash_amount card_amount reason cashier_id
       items(product_id name quantity price total is_bundle chosen_components original_quantity))`,
-    reads: uploaded,
+    reads: `success error detail synced_count errors_count synced(local_id server_id)
+      errors(local_id error +retry)`,
   },
   // `local_id` is a text that no other till uses. If it comes again, the repayment is booked already.
   'POST /api/cashier-app/sync-debt-payment': {
@@ -311,7 +313,7 @@ export const contract: Record<string, Exchange> = {
 
   // Past sales and refunds.
   'GET /api/pos/history?offset page page_size date q _t': {
-    reads: `error page total_pages total_count total_amount sales(id receipt_number created_at created_at_ts cashier_name
+    reads: `error page total_pages total_count total total_amount sales(id receipt_number created_at created_at_ts cashier_name
       total discount_amount service_fee_amount payment_method fiscal_number has_refund operation_id type customer_name
       is_cancel cancelled is_fix)`,
   },
@@ -321,14 +323,16 @@ export const contract: Record<string, Exchange> = {
       debt_amount debt_paid fiscal_number fiscal_qr_url fiscal_ticket_url fiscal_unique_number fiscal_registration_number
       fiscal_check_order_number fiscal_address fiscal_offline_mode fiscal_datetime fiscal has_refund refund_id refund_date
       refund_amount refund_from_debt refund_cash_amount refund_card_amount refund_method cashier_name register_name
-      shift_number delivery_cost ${terminalPayment} ${saleLoyalty} items(${paperItem}))`,
+      shift_number delivery_cost terminal_transaction_id terminal_payment_method terminal_cheque_data payment_terminal_id
+      ${saleLoyalty} items(id product_id discount is_bundle service_fee ${paperItem}))`,
   },
   'POST /api/pos/sale/:id/fiscalize': { sends: '', reads: 'success error fiscal_number fiscal_qr_url' },
   'GET /api/pos/sale/:id/webkassa-receipt?paper_kind': {
-    reads: `success error receipt_number ${saleLoyalty} lines(Order Type Value Style)`,
+    reads: `success error receipt_number ${saleLoyalty} lines(Order Type Value Style type value style)`,
   },
   'GET /api/pos/refunds?_t': {
-    reads: `refunds(id created_at total from_debt refund_method cash_amount card_amount bank_name receipt_number reason)`,
+    reads: `error refunds(id created_at total from_debt refund_method cash_amount card_amount bank_name receipt_number
+      reason refund_reason)`,
   },
   'GET /api/pos/refund/:id': { reads: `success error refund_data(${refundPaper})` },
   'POST /api/pos/refund': {
