@@ -22,6 +22,7 @@ export const extras: Record<string, string> = {
   cashier_id: 'Whose shift it is. With it, a till in a browser never closes the shift of another cashier.',
   cashier_name: 'The till names this cashier when it refuses to close the shift.',
   operation_id: 'The key of a refund. If it comes again, also in an upload, the refund is booked already.',
+  retry: 'In an error of an uploaded refund, "rare" means that this refund can never be booked.',
 };
 
 const refusal = 'success error code';
@@ -29,7 +30,9 @@ const refusal = 'success error code';
 const choices = 'bundle_choices(name choice_count exact_count allow_duplicates allowed_product_ids)';
 const part = 'product_id name quantity is_bonus';
 const product = `id name barcode ntin price sale_price unit stock_quantity is_universal quick_added promo(percent name)
-  service_fee is_bundle ${choices} bonus_components(${part}) components(${part}) is_weight_product photo error`;
+  service_fee is_bundle ${choices} bonus_components(${part}) components(${part}) is_weight_product
+  weight_from_barcode photo error`;
+const variants = `attributes(name values photos) variants(values photo product(${product})) others(${product})`;
 const member = 'id card_code name phone status blocked_reason discount_percent bonus_percent balance';
 const loyaltyRules = `enabled cashier_exact_only allow_offline_redeem max_bonus_payment_percent accrue_with_discount
   accrue_on_bonus_paid`;
@@ -42,8 +45,8 @@ const terminalPayment = `terminal_transaction_id terminal_process_id terminal_pa
 
 const saleLoyalty = `loyalty(name card_code discount_percent discount_amount bonus_spent bonus_accrued balance
   bonus_returned bonus_reversed)`;
-const paperItem = `id product_id name product_name quantity price total discount unit barcode ntin is_bundle service_fee
-  chosen_components(name quantity bonus)`;
+const paperItem =
+  'name product_name quantity price total unit barcode ntin chosen_components(name quantity bonus)';
 const refundPaper = `refund_id original_receipt created_at total cash_amount card_amount refund_method from_debt_amount
   refund_to_cash discount_amount service_fee_amount service_fee_name reason cashier_name register_name shift_number
   bank_name bank_name_left items(${paperItem}) fiscal(check_number ticket_url qr_code)`;
@@ -51,17 +54,21 @@ const refundPaper = `refund_id original_receipt created_at total cash_amount car
 const orderRow = `id order_number status payment_status receipt_number recipient_name recipient_phone delivery_address
   courier_name delivery_time items_count total_amount created_at`;
 const order = `${orderRow} payment_method notes delivery_cost
-  items(product_name quantity unit price total chosen_components)`;
+  items(product_name name quantity unit price total chosen_components)`;
 const supplyRequest = 'supplier_id requested_date items(product_id quantity)';
 const correction = 'success error amount payment_method new_method customer_name current_debt';
+
+// What a Kaspi terminal answers: all fields at the top, or the last six inside `data`.
+const kaspiAnswer = `error raw statusCode errorText data message processId status subStatus transactionId chequeInfo`;
 
 // The lists that the till downloads, one by one or all together.
 // `pin_hash` must change whenever the PIN changes, and only then. The README explains its form.
 const cashier = 'id username name display_name role pin_hash has_pin register_id';
 const lists = {
   cashiers: `success error cashiers(${cashier}) admin_authorizers(${cashier})`,
-  quick: 'success error categories products',
-  articles: 'success error articles',
+  // The ids are those of the products in the catalogue.
+  quick: 'success error categories(id name color icon) products(id category_id)',
+  articles: `success error articles(id name photo ${variants})`,
   customers: 'success error count customers(id name phone current_debt debt_limit debt_blocked)',
   loyalty: `success error enabled settings(${loyaltyRules}) members(${member})`,
   shift_sales: `success error count shift(id cashier_id cashier_name cash_register_id opened_at)
@@ -98,7 +105,7 @@ export const pageConstants = `POS_FLAGS currentShiftNumber cashiersList(id name)
     pos_max_discount_percent pos_allow_cash_operations pos_auto_closing_cash pos_skip_salary_step
     pos_print_webkassa_receipt pos_block_sale_without_stock pos_require_admin_for_actions
     pos_quick_weighted_separate_lines pos_ask_weight_on_add pos_liter_quick_qty service_fee_enabled service_fee_percent
-    service_fee_name loyalty(${loyaltyRules}) universal_product_enabled universal_product_id)`;
+    service_fee_name loyalty(${loyaltyRules}) universal_product_enabled universal_product_id) currentShiftNumber`;
 
 /** The constants of the page on which cashiers sign in with an ordinary browser. */
 export const signInConstants = 'CASHIERS(id display_name has_pin is_locked) REGISTERS(id name)';
@@ -172,8 +179,10 @@ export const contract: Record<string, Exchange> = {
     sends: `refunds(local_id created_at operation_id original_sale_id original_receipt total service_fee_amount
       refund_method cash_amount card_amount reason cashier_id
       items(product_id name quantity price total is_bundle chosen_components original_quantity))`,
-    reads: uploaded,
+    reads: `success error detail synced_count errors_count synced(local_id server_id)
+      errors(local_id error +retry)`,
   },
+  // `local_id` is a text that no other till uses. If it comes again, the repayment is booked already.
   'POST /api/cashier-app/sync-debt-payment': {
     sends: 'local_id customer_id amount payment_method cashier_id created_at',
     reads: 'success error',
@@ -258,18 +267,14 @@ export const contract: Record<string, Exchange> = {
   'GET /api/pos/product/:barcode': { reads: product },
   'GET /api/pos/search?q': { reads: `products(${product})` },
   'POST /api/pos/quick-add/:barcode': { reads: product },
-  'POST /api/pos/update-price/:id': { sends: 'sale_price' },
+  'POST /api/pos/update-price/:id': { sends: 'sale_price', reads: 'success' },
   'POST /api/pos/products-by-ids': { sends: 'ids', reads: `products(${product})` },
-  'GET /api/pos/quick-products?category_id page': {
-    reads: `type page pages items(id name barcode price sale_price unit stock_quantity is_universal is_bundle ${choices}
-      color icon)`,
-  },
+  'GET /api/pos/quick-products?category_id page': { reads: `type page pages items(color icon ${product})` },
   'GET /api/pos/articles?q page': {
     reads: 'page pages total items(id name price_min price_max stock photo)',
   },
   'GET /api/pos/articles/:id': {
-    reads: `success error article(name photo) attributes(name values photos) variants(values photo product(${product}))
-      others(${product})`,
+    reads: `success error article(name photo) ${variants}`,
   },
   'POST /api/pos/price-check': { sends: 'product_id price +client_token' },
   'POST /api/pos/cancel-item': {
@@ -318,7 +323,7 @@ export const contract: Record<string, Exchange> = {
 
   // Past sales and refunds.
   'GET /api/pos/history?offset page page_size date q _t': {
-    reads: `error page total_pages total_count total_amount sales(id receipt_number created_at created_at_ts cashier_name
+    reads: `error page total_pages total_count total total_amount sales(id receipt_number created_at created_at_ts cashier_name
       total discount_amount service_fee_amount payment_method fiscal_number has_refund operation_id type customer_name
       is_cancel cancelled is_fix)`,
   },
@@ -328,14 +333,16 @@ export const contract: Record<string, Exchange> = {
       debt_amount debt_paid fiscal_number fiscal_qr_url fiscal_ticket_url fiscal_unique_number fiscal_registration_number
       fiscal_check_order_number fiscal_address fiscal_offline_mode fiscal_datetime fiscal has_refund refund_id refund_date
       refund_amount refund_from_debt refund_cash_amount refund_card_amount refund_method cashier_name register_name
-      shift_number delivery_cost ${terminalPayment} ${saleLoyalty} items(${paperItem}))`,
+      shift_number delivery_cost terminal_transaction_id terminal_payment_method terminal_cheque_data payment_terminal_id
+      ${saleLoyalty} items(id product_id discount is_bundle service_fee ${paperItem}))`,
   },
   'POST /api/pos/sale/:id/fiscalize': { sends: '', reads: 'success error fiscal_number fiscal_qr_url' },
   'GET /api/pos/sale/:id/webkassa-receipt?paper_kind': {
-    reads: `success error receipt_number ${saleLoyalty} lines(Order Type Value Style)`,
+    reads: `success error receipt_number ${saleLoyalty} lines(Order Type Value Style type value style)`,
   },
   'GET /api/pos/refunds?_t': {
-    reads: `refunds(id created_at total from_debt refund_method cash_amount card_amount bank_name receipt_number reason)`,
+    reads: `error refunds(id created_at total from_debt refund_method cash_amount card_amount bank_name receipt_number
+      reason refund_reason)`,
   },
   'GET /api/pos/refund/:id': { reads: `success error refund_data(${refundPaper})` },
   'POST /api/pos/refund': {
@@ -378,6 +385,8 @@ export const contract: Record<string, Exchange> = {
   },
 
   // Deliveries.
+  // `status` is "active" or another `data-filter` of the elements `.delivery-chip` in the server's own page. If
+  // the page has none, the till also asks for "delivered", "cancelled" and "all".
   'GET /api/pos/delivery/list?status': { reads: `success error orders(${orderRow})` },
   'GET /api/pos/delivery/:id': { reads: `success error order(${order})` },
   'POST /api/pos/delivery/:id/start-cooking': { reads: 'success error' },
@@ -452,10 +461,13 @@ export const contract: Record<string, Exchange> = {
   },
   'POST /api/terminals/:id/test': { sends: '', reads: 'success error deviceInfo(terminalId serialNum)' },
   'POST /api/terminals/:id/register': { sends: 'name', reads: 'success error' },
-  'POST /api/terminals/:id/payment': { sends: 'amount +client_token', reads: '*' },
-  'POST /api/terminals/:id/refund': { sends: 'amount method transactionId +client_token', reads: '*' },
-  'GET /api/terminals/:id/status/:processId': { sends: '', reads: '*' },
-  'POST /api/terminals/:id/actualize/:processId': { sends: '', reads: '*' },
+  'POST /api/terminals/:id/payment': { sends: 'amount +client_token', reads: kaspiAnswer },
+  'POST /api/terminals/:id/refund': {
+    sends: 'amount method transactionId +client_token',
+    reads: kaspiAnswer,
+  },
+  'GET /api/terminals/:id/status/:processId': { sends: '', reads: kaspiAnswer },
+  'POST /api/terminals/:id/actualize/:processId': { sends: '', reads: kaspiAnswer },
 
   // The header and the window for a new product on the shop's web site.
   'GET /api/bootstrap': {

@@ -29,7 +29,6 @@ export function findTerminal(db: DatabaseSync, id: unknown): TerminalRecord {
   );
 }
 
-/** If a renewal brings no new refresh token, the old one stays. */
 export function saveRegistration(
   db: DatabaseSync,
   id: number,
@@ -43,8 +42,7 @@ export function saveRegistration(
   }
   if (!registration.accessToken) return;
   db.prepare(
-    `UPDATE terminals SET registered_name = ?, access_token = ?, token_expires = ?,
-       refresh_token = coalesce(nullif(?, ''), refresh_token) WHERE id = ?`,
+    'UPDATE terminals SET registered_name = ?, access_token = ?, token_expires = ?, refresh_token = ? WHERE id = ?',
   ).run(
     ...[
       registration.name,
@@ -76,6 +74,6 @@ export async function sendToKaspi(
   const { registered_name: name, refresh_token: refreshToken } = terminal;
   const renewed = await kaspiRequest({ ...terminal, access_token: '' }, '/v2/revoke', { name, refreshToken });
   if (!renewed.accessToken) return answer;
-  saveRegistration(db, terminal.id, { ...renewed, name });
+  saveRegistration(db, terminal.id, { refreshToken, ...renewed, name });
   return kaspiRequest(findTerminal(db, id), path, params);
 }

@@ -1,4 +1,5 @@
 /** The rows for one product: its name, its codes, the contents of a bundle, and the price. */
+import { readComponents } from '../records/chosen-components.ts';
 import { linesIf, type PaperLine, row, textLine } from './blocks.ts';
 import {
   type Amount,
@@ -20,7 +21,7 @@ export interface PaperItem {
   unit?: string | null;
   /** After the line's discount. */
   total?: Amount;
-  chosen_components?: { name?: string; quantity?: Amount; bonus?: unknown }[] | null;
+  chosen_components?: { name?: string; quantity?: Amount; bonus?: unknown }[] | string | null;
 }
 
 /**
@@ -42,7 +43,7 @@ export const nameLine = (number: number, name: string | null | undefined): Paper
   textLine(`${number}. ${name || 'Товар'}`, { indent: 3, as: 'goods' });
 
 export function componentLines({ chosen_components }: PaperItem, { bullet, times }: Signs): PaperLine[] {
-  return (chosen_components ?? []).map(({ name, quantity, bonus }) => {
+  return readComponents(chosen_components).map(({ name, quantity, bonus }) => {
     const count = toNumber(quantity) > 1 ? `${toNumber(quantity)}${times} ` : '';
     return textLine(`  ${bullet} ${count}${name ?? ''}${bonus ? ' (бонус)' : ''}`, {
       indent: 4,

@@ -105,6 +105,12 @@ test('direct printing changes only the signs, and gets lines without roles or un
   expect(blocks).toContainEqual({ t: 'row', l: 'БАРЛЫҒЫ/ИТОГО:', r: '0,00', bold: true });
 });
 
+test('the contents of a bundle may come as JSON text', () => {
+  const printed = (chosen_components: string) => saleTexts({ items: [{ name: 'Обед', chosen_components }] });
+  expect(printed('[{"name":"Самса","quantity":2}]')).toContain('  • 2× Самса');
+  expect(printed('')).toContain('1. Обед');
+});
+
 test.each<[string, PaperSale, string[]]>([
   ['card', { cash_amount: 1 }, ['Б.карта/Банк.карта: 5 600,00']],
   [

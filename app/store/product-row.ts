@@ -28,10 +28,16 @@ const COLUMNS = [
 ];
 
 /**
- * Fields that have a column of their own or, like the parts of bundles, another table. All other fields are
- * stored together in the column `more`.
+ * Fields that have a column of their own or, like the parts of bundles, another table. The weight belongs to
+ * a single scanned bag, so it is not stored. All other fields are stored together in the column `more`.
  */
-const KNOWN_FIELDS = new Set([...COLUMNS, 'components', 'bonus_components', 'bundle_choices']);
+const KNOWN_FIELDS = new Set([
+  ...COLUMNS,
+  'components',
+  'bonus_components',
+  'bundle_choices',
+  'weight_from_barcode',
+]);
 
 const placeholders = `(${COLUMNS.map(() => '?')})`;
 

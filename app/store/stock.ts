@@ -1,4 +1,5 @@
-import type { BundleItem, ChosenComponent } from '../records/product.ts';
+import { readComponents } from '../records/chosen-components.ts';
+import type { BundleItem } from '../records/product.ts';
 import type { RefundItem, SaleItem } from '../records/sale.ts';
 import { readBundleParts } from './products.ts';
 import { inTransaction, runSql, type StockMove, type Store } from './store.ts';
@@ -43,21 +44,9 @@ function componentMoves(db: Store, item: SaleItem | RefundItem, sign: 1 | -1): S
   const fixedComponents = readBundleParts<BundleItem>(db, item.product_id, 'item').filter(
     (component) => !component.is_bonus,
   );
-  return [...fixedComponents, ...chosenComponents(item)].map((component) => ({
+  const chosenComponents = readComponents(item.chosen_components).filter(({ product_id }) => product_id);
+  return [...fixedComponents, ...chosenComponents].map((component) => ({
     productId: component.product_id,
     delta: sign * (Number(component.quantity) || 1) * Number(item.quantity),
   }));
-}
-
-function chosenComponents({ chosen_components: chosen }: SaleItem | RefundItem): ChosenComponent[] {
-  const list = typeof chosen === 'string' ? parseJsonOrNull(chosen) : chosen;
-  return Array.isArray(list) ? list.filter((component) => component?.product_id) : [];
-}
-
-function parseJsonOrNull(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }

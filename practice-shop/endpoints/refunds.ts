@@ -62,7 +62,7 @@ function refundData({ db, settings }: CashierCall, id: number) {
     card_amount,
     refund_method: sale.payment_method === 'debt' ? 'cash' : sale.payment_method,
     from_debt_amount: from_debt,
-    refund_to_cash: refund.cash_amount,
+    refund_to_cash: from_debt > 0 ? refund.cash_amount : 0,
     discount_amount: 0,
     service_fee_amount: refund.service_fee_amount,
     service_fee_name: sale.service_fee_name,

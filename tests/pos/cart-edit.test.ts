@@ -130,9 +130,13 @@ test('an allowed action changes the line that it was requested for, even if the 
 
 test('a changed price applies immediately, and the cashier is told if the server has refused it', async () => {
   const till = await openTill(
-    [line(1, { price: 0 }), line(2)],
+    [line(1, { price: 0 }), line(2), line(3)],
     { pos_allow_price_edit: true },
-    { '/api/pos/update-price/1': { body: { success: true } }, '/api/pos/update-price/2': { status: 403 } },
+    {
+      '/api/pos/update-price/1': { body: { success: true } },
+      '/api/pos/update-price/2': { status: 403 },
+      '/api/pos/update-price/3': { body: { success: false } },
+    },
   );
   const changePrice = (index: number, keys: string) =>
     till.run(`openChangePriceModal(${index});
@@ -144,13 +148,14 @@ test('a changed price applies immediately, and the cashier is told if the server
   expect(await till.openWindows()).toEqual([]);
   expect(till.asked.at(-1)).toMatchObject({ path: '/api/pos/update-price/1', body: { sale_price: 150.5 } });
   expect(await till.run('payBtn.disabled')).toBe(false);
-  await changePrice(1, '90');
+  for (const refused of [1, 2]) await changePrice(refused, '90');
   // The till's own list of products gets the new price, too, because the next scan may find the product
   // there.
   expect(await till.hostCalls('upsertProductsOffline')).toEqual([[[{ id: 1, price: 150.5 }]]]);
   expect(await till.toasts()).toEqual([
     'Цена должна быть больше 0',
     'Цена обновлена',
+    'Цена изменена только в этом чеке: сервер её не принял',
     'Цена изменена только в этом чеке: сервер её не принял',
   ]);
 });

@@ -116,6 +116,18 @@ describe('a sale on debt', () => {
     expect([debtOf(till, BAKYT.id), await till.run('cart')]).toEqual([4830, []]);
   });
 
+  test("can be confirmed by a button of the server's own page", async () => {
+    const till = await openTill();
+    await openCustomerPicker(till);
+    await till.run('confirmDebtSale()');
+    expect(await till.said()).toContain('Выберите клиента');
+    await till.run(`selectedCustomerForDebt = { id: ${BAKYT.id}, name: 'Бакытжан', total_debt: 4350, available: 15650 };
+      confirmDebtSale()`);
+    await pressButton(till, 'Записать в долг');
+    await waitForNotice(till, `в долг: ${BAKYT.name}`);
+    expect(debtOf(till, BAKYT.id)).toBe(4830);
+  });
+
   test("uses the till's own list of customers if the server fails, and does not show an unreadable list as empty", async () => {
     const till = await openTill({ desktop: true });
     till.shop.misbehave({ path: '/api/pos/customers/search', fault: 'html-502' });
@@ -236,6 +248,16 @@ describe('a repayment', () => {
       [expect.anything(), { amount: 4350, received: 5000, change: 650 }, false, { cashDrawer: true }],
     ]);
     expect([await till.openWindows(), await till.hostCalls('syncCustomers')]).toEqual([[], [[]]]);
+  });
+
+  test("can be confirmed by Enter in a field of the server's own page", async () => {
+    const till = await openTill();
+    await fillRepaymentForm(till, ROZA.name, '500');
+    await till.run(
+      `for (const key of ['5', 'Enter']) handleDebtPaymentKeydown(new KeyboardEvent('keydown', { key }))`,
+    );
+    await waitForNotice(till, 'Долг погашен: 500 ₸');
+    expect(bookedRepayments(till)).toEqual(['5 500 cash']);
   });
 
   test('keeps its sum while it is being sent, whatever is typed or touched', async () => {

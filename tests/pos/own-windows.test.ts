@@ -111,3 +111,21 @@ test('elements that the page hides by their style are shown when the shop uses t
   );
   await expect.poll(async () => Promise.all(ids.map((id) => till.isShown(id)))).toEqual(ids.map(() => true));
 });
+
+test('the list of orders keeps the filters of the page, because only its server knows them', async () => {
+  const till = await tills.open('online', {
+    markup: (html) =>
+      html.replace(
+        /<div class="virtual-keyboard".*?(?=<script>)/s,
+        `<div class="modal-overlay" id="deliveryModal">
+           <button class="delivery-chip" data-filter="active" onclick="setDeliveryFilter('active')">Сейчас</button>
+           <button class="delivery-chip" data-filter="archive" onclick="setDeliveryFilter('archive')">Архив</button>
+         </div>`,
+      ),
+  });
+  await till.run('showDeliveryModal()');
+  expect(await till.page.locator('.delivery-chip').allInnerTexts()).toEqual(['Сейчас', 'Архив']);
+  const request = till.page.waitForRequest(/delivery\/list\?status=archive$/);
+  await till.page.locator('.delivery-chip', { hasText: 'Архив' }).click();
+  await request;
+});

@@ -432,16 +432,18 @@ describe('articles', () => {
   const universal = { universal_product_enabled: true, universal_product_id: 5 };
   test.each<[number, object, string[]]>([
     [0, {}, ['universalProductBtn']],
-    [1, {}, ['articlesBtn', 'universalProductBtn']],
-    [1, { pos_allow_discount: true }, ['articlesBtn']],
-    [1, { pos_allow_discount: true, ...universal }, ['articlesCard', 'universalProductBtn']],
+    [1, {}, ['ownBtn', 'universalProductBtn']],
+    [1, { pos_allow_discount: true }, ['ownBtn']],
+    [1, { pos_allow_discount: true, ...universal }, ['ownCard', 'universalProductBtn']],
   ])(
     'the button for articles takes a free place on the screen: %i articles, %o',
     async (total, storeSettings, shown) => {
       const server = { '/api/health': {}, [ARTICLES_PATH]: { body: { total } } };
-      till = await tills.open('browser', { data: { storeSettings }, server });
+      // The server's own page may have other ids.
+      const markup = (html: string) => html.replace(/id="articles(Btn|Card)"/g, 'id="own$1"');
+      till = await tills.open('browser', { data: { storeSettings }, server, markup });
       await till.run('initArticlesButton()');
-      const entries = '[articlesBtn, articlesCard, universalProductBtn]';
+      const entries = '[ownBtn, ownCard, universalProductBtn]';
       expect(await till.run(`${entries}.filter(({ hidden }) => !hidden).map(({ id }) => id)`)).toEqual(shown);
     },
   );

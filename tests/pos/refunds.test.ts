@@ -91,6 +91,7 @@ test('a partial refund of a mixed payment includes its fee, and is split between
   ]);
   expect([till.sent(REFUND_PATH, 'POST'), await till.openWindows()]).toEqual([1, ['historyModal']]);
   expect(await till.text('historyRefundInfo')).toContain('на 982 ₸ (наличными 477 ₸ + картой 505 ₸)');
+  expect(await till.said()).toContain('Возврат #1 оформлен на 982 ₸. Выдать наличными 477 ₸');
   expect(await till.spied()).toMatchObject([
     ['printRefundReceipt', { refund_id: 1 }, false, { cashDrawer: true }],
   ]);
@@ -224,7 +225,7 @@ test('the refund window stays open until the answer, and a refund that was store
   const refunds = await localRefunds(till);
   expect(refunds).toMatchObject([{ original_sale_id: 1, total: 960, synced: 0 }]);
   const { body } = await till.cashier.post('/api/cashier-app/sync-refunds', {
-    refunds: refunds.map(withoutTillFields),
+    refunds: refunds.map(({ synced, ...refund }) => withoutTillFields(refund)),
   });
   expect([body.synced_count, bookedRefunds(till).length]).toEqual([1, 1]);
 });

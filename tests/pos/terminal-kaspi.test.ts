@@ -732,6 +732,14 @@ test.each<[string, (till: TerminalTill) => unknown, string[]]>([
     ['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'],
   ],
   [
+    'is refused by a terminal that keeps its refresh token',
+    ({ kaspi }) => {
+      kaspi.manners.keepsRefreshToken = true;
+      kaspi.expireToken();
+    },
+    ['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'],
+  ],
+  [
     'is refused with an HTML page',
     ({ kaspi }) => {
       kaspi.manners.expiryAsHtml = true;
@@ -761,8 +769,8 @@ test.each<[string, (till: TerminalTill) => unknown, string[]]>([
     });
     await expectOneCharge(till);
     expect(till.kaspi.asked).toEqual([...asked, '/v2/status']);
-    const { access_token } = till.shop.db.prepare('SELECT access_token FROM terminals').get()!;
-    expect(await till.run('getTerminals()[0].access_token')).toBe(access_token);
+    const saved = till.shop.db.prepare('SELECT access_token, refresh_token FROM terminals').get()!;
+    expect(await till.run('getTerminals()[0]')).toMatchObject({ ...saved });
   },
 );
 

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
+import type { Misbehaviour } from '../../practice-shop/faults.ts';
 import type { ShiftTillOptions } from './shift-till.ts';
 import { openTerminalTill } from './terminal-till.ts';
 import { useShiftTills } from './use-tills.ts';
@@ -84,8 +85,12 @@ test("a used terminal can't be deleted, only disabled: it then takes no payments
   await pressButton('Удалить', 1);
   await till.choose('Отмена');
   await pressButton('Изменить', 1);
+  const halykHelp = till.page.locator('[data-thelp-bank=halyk]');
+  // A server's own page may hide it in this way.
+  await halykHelp.evaluate((block) => block.setAttribute('style', 'display: none'));
   await pressButton('Инструкция');
   expect(await till.text('terminalHelpTitle')).toContain('Halyk');
+  expect(await halykHelp.isVisible()).toBe(true);
   await till.press('Escape');
   await pressButton('2');
   await pressButton('Сохранить');
@@ -108,3 +113,29 @@ test("a used terminal can't be deleted, only disabled: it then takes no payments
     ['payment', 'refund'],
   ]);
 });
+
+test.each<[string, Omit<Misbehaviour, 'path'>, string]>([
+  ['its sign-in page', { fault: 'login-redirect' }, 'Сессия кассира истекла — перезайдите'],
+  [
+    'a refusal with status 200',
+    { fault: 'refuse', status: 200, body: { success: false, error: 'Нет доступа' } },
+    'Нет доступа',
+  ],
+])(
+  'if the server sends %s instead of the terminals, the window tells it, and payments still go to the terminal',
+  async (_, answer, reason) => {
+    const { till, window, pressButton } = await openSettings();
+    till.shop.misbehave({ path: '/api/terminals*', ...answer });
+    await pressButton('Отключить', 0);
+    await till.hear(reason);
+    await till.run('openTerminalSettings()');
+    await window.getByText(reason).waitFor();
+
+    await till.press('Escape');
+    till.kaspi.customer('card');
+    await till.ring();
+    await till.pay('kaspi');
+    await till.idle();
+    expect(till.sales()).toMatchObject([{ payment_terminal_id: 1 }]);
+  },
+);

@@ -205,6 +205,13 @@ test('after the shop forbids sales without stock, the next stock download is a c
   expect(operations.getStockLastSyncedAt(db)).toBe('T2');
 });
 
+test('the weight of one scanned bag is not kept for the next bags', async () => {
+  const db = testStore();
+  const cheese = product(1, { barcode: '2900125', unit: 'кг', weight_from_barcode: 0.85 });
+  await operations.upsertProductsFromServer(db, [cheese]);
+  expect(operations.getProductByBarcode(db, '2900125')?.weight_from_barcode).toBeUndefined();
+});
+
 test('quick products and article variants show the price and stock of the catalogue', async () => {
   const db = testStore();
   await operations.syncProducts(

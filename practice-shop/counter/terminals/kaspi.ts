@@ -53,6 +53,8 @@ export async function createKaspi() {
     refusalsInData: false,
     expiryAsHtml: false,
     allowsRegistration: true,
+    /** A renewal brings no new refresh token. The old one stays valid. */
+    keepsRefreshToken: false,
     /** An operation that a power cut has ended keeps the status "wait" for ever. */
     keepsWaiting: false,
   };
@@ -73,6 +75,13 @@ export async function createKaspi() {
     const tokens = { accessToken: `A-${randomUUID()}`, refreshToken: `R-${randomUUID()}` };
     registration = { name, ...tokens, end: end.getTime() };
     return { ...tokens, expirationDate: `${localDay(end)} ${end.toTimeString().slice(0, 8)}` };
+  }
+
+  function renew(name: string, oldRefreshToken: string): object {
+    const { refreshToken, ...answer } = issue(name);
+    if (!manners.keepsRefreshToken) return { refreshToken, ...answer };
+    registration!.refreshToken = oldRefreshToken;
+    return answer;
   }
 
   function startOperation(kind: Deal['kind'], query: URLSearchParams): Answer {
@@ -107,7 +116,7 @@ export async function createKaspi() {
     switch (pathname) {
       case '/v2/revoke':
         return name === registration?.name && query.get('refreshToken') === registration.refreshToken
-          ? successAnswer(issue(name))
+          ? successAnswer(renew(name, registration.refreshToken))
           : refusal(999, 'Bad refresh token');
       case '/v2/deviceinfo':
         return successAnswer({ terminalId: TERMINAL_ID, serialNum: 'PRACTICE-1' });

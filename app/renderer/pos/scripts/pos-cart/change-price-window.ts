@@ -81,11 +81,11 @@ export async function applyChangePrice(): Promise<void> {
 }
 
 async function savePriceOnServer(productId: number, price: number): Promise<boolean> {
-  const { status, failure, signedOut } = await askServer(`/api/pos/update-price/${productId}`, {
+  const { status, answer, failure, signedOut } = await askServer(`/api/pos/update-price/${productId}`, {
     body: { sale_price: price },
   });
-  // Only the status counts. The answer may be empty.
-  const ok = status >= 200 && status < 300 && !signedOut;
+  // The answer may be empty. Then only the status counts.
+  const ok = status >= 200 && status < 300 && !signedOut && answer.success !== false;
   if (failure) console.error('[price] the server did not take the new price:', failure);
   // The till may search its local database for the next customer's goods, so the database needs the new
   // price, too.

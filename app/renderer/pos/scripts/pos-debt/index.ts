@@ -19,7 +19,7 @@ export {
 } from './create/window.ts';
 export { openDebtCancelModal, openDebtFixMethodModal, submitDebtCancel } from './fix/send-correction.ts';
 export { closeDebtCancelModal } from './fix/window.ts';
-export { confirmDebtPayment } from './repay/confirm-repayment.ts';
+export { confirmDebtPayment, handleDebtPaymentKeydown } from './repay/confirm-repayment.ts';
 export { tellRepaymentSent } from './repay/repay-online.ts';
 export {
   debtAddAmount,
@@ -42,6 +42,7 @@ export {
   clearCustomerSearch,
   closeCustomerSelectModal,
   closeDebtConfirm,
+  confirmDebtSale,
   debtConfirmGo,
   loadCustomerTiles,
   onCustomerSearch,

@@ -69,7 +69,7 @@ export interface HistoryLine {
   unit?: string;
   is_bundle?: boolean | number;
   service_fee?: boolean;
-  chosen_components?: ChosenComponent[] | null;
+  chosen_components?: ChosenComponent[] | string | null;
 }
 
 export interface HistoryLoyalty extends LoyaltyReceiptInfo {

@@ -19,6 +19,7 @@ export function bringOwnWindows(): void {
     const inner = [...own.querySelectorAll('[id]')];
     const isWhole = there && (own.id === MENU || inner.every(({ id }) => there.querySelector(`#${id}`)));
     if (!isWhole) {
+      if (there) keepOrderFilters(there, own);
       there?.remove();
       for (const { id } of inner) document.getElementById(id)?.removeAttribute('id');
     }
@@ -26,6 +27,13 @@ export function bringOwnWindows(): void {
     document.body.append(isWhole ? there : own);
   }
   bringStyles();
+}
+
+/** Only the server knows which filters its list of delivery orders has. */
+function keepOrderFilters(there: Element, own: Element): void {
+  const filters = [...there.querySelectorAll('.delivery-chip')];
+  for (const { classList } of filters) classList.add('choice');
+  if (filters.length) own.querySelector('.delivery-chip')?.parentElement?.replaceChildren(...filters);
 }
 
 /** They stand before the page's own styles, so that those win. */

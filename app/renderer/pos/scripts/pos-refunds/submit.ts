@@ -77,9 +77,13 @@ async function refundOnline(wanted: Refund, opened: RefundedSale): Promise<void>
   if (answer) replaceClosedShift('Оформите возврат ещё раз');
 }
 
-/** The cash that the cashier must hand out. */
+/** The cash that the cashier must hand out. Only for a sale on debt, `refund_to_cash` says how much it is. */
 function cashToPayOut({ paid_out, refund_data: data }: Answer<RefundAnswer>): number {
-  return amountOrZero(paid_out ?? data?.refund_to_cash ?? (data?.bank_name_left ? 0 : data?.cash_amount));
+  const fromDebt = amountOrZero(data?.from_debt_amount);
+  const cash = data?.bank_name_left ? 0 : data?.cash_amount;
+  return amountOrZero(
+    paid_out ?? (fromDebt > 0 ? (data?.refund_to_cash ?? amountOrZero(data?.total) - fromDebt) : cash),
+  );
 }
 
 /** If the customer still owes money for the sale, the refund lowers this debt first. */

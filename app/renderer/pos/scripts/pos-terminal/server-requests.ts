@@ -1,14 +1,30 @@
 /** Requests to the server about terminals. Each has a timeout, because a payment may wait for the answer. */
-import { askServer, isTimedOut, type Reply, type RequestOptions, replyError } from '../../lib/server.ts';
+import {
+  type Answer,
+  askServer,
+  isTimedOut,
+  type Reply,
+  type RequestOptions,
+  replyError,
+} from '../../lib/server.ts';
 import { showToast } from '../pos-core/index.ts';
 
 const TERMINALS_TIMEOUT_MS = 10_000;
+export const SIGNED_OUT = 'Сессия кассира истекла — перезайдите: Доп. функции, Выход';
 
-export function callTerminalsApi<Fields = object>(
+export async function callTerminalsApi<Fields = object>(
   path = '',
   question: RequestOptions = {},
 ): Promise<Reply<Fields>> {
-  return askServer<Fields>(`/api/terminals${path}`, { timeoutMs: TERMINALS_TIMEOUT_MS, ...question });
+  const reply = await askServer<Fields>(`/api/terminals${path}`, {
+    timeoutMs: TERMINALS_TIMEOUT_MS,
+    ...question,
+  });
+  // The sign-in page says nothing about terminals, even if it answers in JSON, for example "not found". But an
+  // answer in JSON with the status 401 may be the terminal's own, so it stays as it is.
+  const isSignInPage = reply.signedOut && (reply.failure || reply.status !== 401);
+  if (!isSignInPage) return reply;
+  return { ...reply, ok: false, failure: null, answer: { error: SIGNED_OUT } as Answer<Fields> };
 }
 
 export function serverFailureText(reply: Reply): string {

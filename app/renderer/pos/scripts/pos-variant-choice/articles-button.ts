@@ -1,4 +1,4 @@
-import { findById, setShown } from '../../lib/dom.ts';
+import { findById } from '../../lib/dom.ts';
 import { _vcArticlesCount } from './source.ts';
 
 /**
@@ -6,13 +6,22 @@ import { _vcArticlesCount } from './source.ts';
  * it becomes a card in the window "ДОП. ФУНКЦИИ".
  */
 export async function initArticlesButton(): Promise<void> {
-  const articlesButton = findById('articlesBtn');
+  // On the server's own page, the button and the card may have any id. But they call the same function.
+  const entries = [...document.querySelectorAll<HTMLElement>('[onclick*="openArticlesModal"]')];
+  const card = entries.find((entry) => entry.closest('#extraFunctionsModal'));
+  const articlesButton = entries.find((entry) => entry !== card);
   if (!articlesButton || (await _vcArticlesCount()) === 0) return;
   const universalButton = findById<HTMLButtonElement>('universalProductBtn');
-  if (findById('discountBtn')?.hidden !== false) articlesButton.hidden = false;
+  const discountButton = findById('discountBtn');
+  if (!discountButton || getComputedStyle(discountButton).display === 'none') show(articlesButton);
   else if (universalButton?.disabled) {
     universalButton.hidden = true;
     universalButton.before(articlesButton);
-    articlesButton.hidden = false;
-  } else setShown('articlesCard', true);
+    show(articlesButton);
+  } else show(card ?? articlesButton);
+}
+
+function show(entry: HTMLElement): void {
+  entry.hidden = false;
+  entry.style.removeProperty('display');
 }

@@ -1,5 +1,6 @@
 import { isStuck } from '../../../../../records/sale.ts';
 import { dropFocus } from '../../../lib/focus.ts';
+import { consumeEvent } from '../../../lib/keys.ts';
 import { numberOriginOf } from '../../../lib/number-origin.ts';
 import { showReason } from '../../../lib/show-reason.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
@@ -43,6 +44,13 @@ export async function confirmDebtPayment(): Promise<void> {
   if (!isSavedOnTill) return repayOnline(repayment);
   forgetRepaymentToken();
   return saveRepaymentOnTill(repayment);
+}
+
+/** For a sum field of the server's own page. The till's own window handles Enter by its rule `enter`. */
+export function handleDebtPaymentKeydown(event: KeyboardEvent): void {
+  if (event.key !== 'Enter') return;
+  consumeEvent(event);
+  confirmDebtPayment();
 }
 
 /** `account_id` is null when the form offers no accounts. Then the money goes to the first account. */

@@ -136,6 +136,12 @@ export function closeDebtConfirm(): void {
   setWindowOpen('debtConfirmModal', false);
 }
 
+/** For a button of the server's own page. The till's windows need no such button. */
+export function confirmDebtSale(): void {
+  if (selectedCustomerForDebt) selectCustomerTile(selectedCustomerForDebt as Buyer);
+  else showToast('Выберите клиента', 'error');
+}
+
 /**
  * The payment window stays open while the sale is recorded, as for cash. Goods that are scanned meanwhile are
  * kept for the next customer.

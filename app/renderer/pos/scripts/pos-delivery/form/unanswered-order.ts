@@ -1,4 +1,5 @@
 /** Keeps a new order that got no answer. If it were typed again, it could be cooked and delivered twice. */
+import { readComponents } from '../../../../../records/chosen-components.ts';
 import { isStuck } from '../../../../../records/sale.ts';
 import {
   createUnansweredRequests,
@@ -84,7 +85,7 @@ const goodsText = (items: DeliveryOrder['items']) =>
     ?.map((item) => [
       item.product_name || item.name,
       Number(item.quantity),
-      ...(item.chosen_components ?? []).map(({ name }) => name),
+      ...readComponents(item.chosen_components).map(({ name }) => name),
     ])
     .join();
 

@@ -1,3 +1,4 @@
+import { readComponents } from '../../../../../records/chosen-components.ts';
 import { makeElement } from '../../../../lib/elements.ts';
 import { amountOrZero, formatTenge, tengeNodes } from '../../../lib/amounts.ts';
 import { findById } from '../../../lib/dom.ts';
@@ -22,8 +23,7 @@ export function drawSaleLines(lines: HistoryLine[]): void {
 function makeSaleLine(line: HistoryLine): HTMLElement {
   const total = amountOrZero(line.total ?? line.quantity * line.price);
   const discount = amountOrZero(line.discount);
-  const components = Array.isArray(line.chosen_components) ? line.chosen_components : [];
-  const componentTexts = components.map(({ name, quantity }) =>
+  const componentTexts = readComponents(line.chosen_components).map(({ name, quantity }) =>
     amountOrZero(quantity) > 1 ? `${quantity}× ${name}` : name,
   );
   return makeLine(

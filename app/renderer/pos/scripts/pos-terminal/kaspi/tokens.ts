@@ -81,10 +81,12 @@ async function _revokeTerminalToken(terminal: TerminalRecord, reason: RenewalRea
     _trackTerminal('token_refresh_failed', { reason, error: answer.error || failure });
     return false;
   }
-  const registration = registrationOf(name, answer);
+  // If the terminal sends no new refresh token, the old one stays valid. The server must get it, too: it may
+  // store an empty one, and then the next page could not renew the token.
+  const registration = registrationOf(name, { ...answer, refreshToken: answer.refreshToken || refreshToken });
   _applyTerminalTokens(terminal, {
     access_token: registration.accessToken,
-    refresh_token: registration.refreshToken || refreshToken,
+    refresh_token: registration.refreshToken,
     token_expires: registration.expirationDate,
   });
   // The till uses the new token even if the server does not save it, because the old one is no longer valid.

@@ -20,7 +20,11 @@ export function openTerminalHelpModal(bank?: TerminalBank): void {
 
 export function showTerminalHelpTab(bank: TerminalBank): void {
   const findAll = (selector: string) => byId('terminalHelpModal').querySelectorAll<HTMLElement>(selector);
-  for (const block of findAll('[data-thelp-bank]')) block.hidden = block.dataset.thelpBank !== bank;
+  for (const block of findAll('[data-thelp-bank]')) {
+    block.hidden = block.dataset.thelpBank !== bank;
+    // The server's own page may hide a block by its style.
+    block.style.display = '';
+  }
   for (const tab of findAll('[data-thelp-tab]'))
     tab.classList.toggle('active', tab.dataset.thelpTab === bank);
   setText(

@@ -7,12 +7,13 @@ import { byId, makeElement } from '../../../../lib/elements.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { icon } from '../../../lib/small-elements.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
-import { callTerminalsApi, serverFailureText } from '../server-requests.ts';
+import { callTerminalsApi, SIGNED_OUT } from '../server-requests.ts';
 import { _isDesktopTerminal, getTerminals, initTerminals } from '../terminals.ts';
 import { createButton, setTerminalWindowOpen } from '../windows/parts.ts';
 import {
   deleteTerminalUI,
   registerTerminalUI,
+  replyErrorText,
   testTerminalConnection,
   toggleTerminalEnabled,
 } from './actions.ts';
@@ -58,15 +59,15 @@ async function renderTerminalSettings(): Promise<void> {
   const reply = await callTerminalsApi<{ terminals: TerminalRecord[] }>();
   if (!isLatest()) return;
   const body = byId('terminalSettingsBody');
-  if (!reply.ok) {
-    body.replaceChildren(
-      drawNotice(
-        reply.status >= 400 ? `Ошибка ${reply.status}` : `Ошибка связи: ${serverFailureText(reply)}`,
-      ),
-    );
+  const { terminals } = reply.answer;
+  // Without a list, the page keeps the terminals that it knows. Otherwise it would sell by card without them.
+  if (!reply.ok || !terminals) {
+    const errorText =
+      reply.status >= 400 ? `Ошибка ${reply.status}` : replyErrorText(reply, 'Сервер не прислал терминалы');
+    body.replaceChildren(drawNotice(reply.signedOut ? SIGNED_OUT : errorText));
     return;
   }
-  initTerminals(reply.answer.terminals);
+  initTerminals(terminals);
   const cards = getTerminals().map((terminal) =>
     drawTerminalCard(
       terminal,
