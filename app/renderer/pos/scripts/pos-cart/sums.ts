@@ -54,8 +54,7 @@ export function showLineTotalToCustomer(line: CartLine): void {
 /** Shows the receipt's total on the customer display. Call this after the display has shown another sum. */
 export function showReceiptTotalToCustomer(): void {
   // While the last receipt is being parked, its goods are still in the total.
-  if (window.hasParkedAndNewGoods?.()) return;
-  if (cart.length > 0) window.cdShowCartTotal?.(getCartTotal());
+  if (cart.length > 0 && !window.hasParkedAndNewGoods?.()) window.cdShowCartTotal?.(getCartTotal());
   else window.cdClear?.();
 }
 
