@@ -127,11 +127,11 @@ test.each<[parking: string, total: number, left: string[]]>([
     await till.run('void holdCurrentReceipt()');
     await answers.arrived;
     await till.run(`addToCart({ id: 2, name: 'Хлеб', price: 390, unit: 'шт.' })`);
-    await till.spy('cdShowCartTotal');
+    await till.spy('cdShowCartTotal', 'cdClear');
     for (const key of ['F12', 'Enter']) await till.press(key);
     await till.run('completeSaleWithOfd()');
-    // The customer must not see the sum of both customers.
-    expect(await till.spied('cdShowCartTotal')).toEqual([]);
+    // The customer must see neither the sum of both customers nor an older one.
+    expect([...new Set((await till.spied()).flat())]).toEqual(['cdClear']);
     expect(await till.said()).toEqual(Array(2).fill('Прошлый чек ещё откладывается — подождите'));
     await till.run(`selectPaymentMethod('debt')`);
 
@@ -161,14 +161,35 @@ test('a received sum that is typed while the last receipt is being parked is ask
   await till.press('F12');
   await till.type('1000');
   await till.press('Enter');
-  answers.release();
+  // The till closes the window twice: when it stops waiting for the answer, and when the answer comes after all.
+  await till.pass(30_000);
   await till.until(`!paymentModal.classList.contains('show')`);
+  await till.press('F12');
+  answers.release();
+  await till.until('cart.length === 1');
   for (const key of ['F12', 'Enter']) await till.press(key);
   expect((await till.said()).at(-1)).toContain('Наберите сумму заново');
   await till.type('1000');
   await till.press('Enter');
   await till.until('cart.length === 0');
   expect(await till.text('changeDueAmount')).toBe('610 ₸');
+});
+
+test('a received sum that is lost because a restored receipt arrives is asked for, even if its goods are deleted', async () => {
+  const till = await openTill({ desktop: false });
+  await parkMilk(till);
+  const answers = await holdAnswers(till, '/api/pos/restore-receipt/*');
+  await till.run(`void ${RESTORE_SCRIPT}`);
+  await answers.arrived;
+  await till.run(`closePendingModal(); addToCart({ id: 2, name: 'Хлеб', price: 390, unit: 'шт.' })`);
+  await till.press('F12');
+  await till.type('1000');
+  answers.release();
+  await till.until('cart.length === 2');
+  // The restored goods are selected.
+  await till.run('deleteSelected()');
+  for (const key of ['F12', 'Enter']) await till.press(key);
+  expect((await till.said()).at(-1)).toContain('Наберите сумму заново');
 });
 
 test('the change of a sale stays on the screen when a restored receipt arrives after it', async () => {

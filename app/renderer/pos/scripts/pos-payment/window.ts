@@ -50,8 +50,8 @@ import {
 import { setPayButtonEnabled } from './pay-button.ts';
 
 let isWaitingForScans = false;
-/** A line of the receipt whose typed received sum is lost, because the till has closed the window. */
-let lostSumLine: CartLine | undefined;
+/** The lines of a receipt whose typed received sum is lost, because the till has closed the window. */
+let linesOfLostSum: CartLine[] = [];
 
 /** Opens the window only after the last scans are in the total, because those goods are this customer's. */
 export function openPaymentModal(): void {
@@ -64,10 +64,9 @@ function openPaymentAfterScans(): void {
   // If the cashier has typed the received sum too early, it went into the search and is lost. Because of the
   // origin `taken`, the till asks for the sum again. Otherwise Enter would pay the exact total.
   const mayBeSum = isWaitingForScans ? /^\d+$/ : /^\d{3,7}$/;
-  const isSumLost = cart.some((line) => line === lostSumLine);
+  const isSumLost = cart.some((line) => linesOfLostSum.includes(line));
   if (isSumLost || (!scans && mayBeSum.test(fieldText('searchInput'))))
     setNumberOrigin('receivedInput', 'taken');
-  lostSumLine = undefined;
   setWaitingForScans(scans !== undefined);
   if (!scans) showPaymentWindow();
   // A scan may have opened another window meanwhile, for example to ask for a weight.
@@ -86,6 +85,7 @@ function setWaitingForScans(waiting: boolean): void {
 
 function showPaymentWindow(): void {
   if (_shiftLockActive || refuseUnpayableCart()) return;
+  linesOfLostSum = [];
   forgetLastSale();
   // The notice `paid` asks to check the new customer's receipt. That receipt is being paid now. If the notice
   // stayed, the cashier would think that it is about the customer after this one.
@@ -135,8 +135,10 @@ export function closePaymentModal(): void {
 /** Closes the window because the cart has changed. Returns false if it was not open, or if a sale is running. */
 export function closeOutdatedPayment(): boolean {
   if (!isWindowOpen('paymentModal') || isProcessingSale) return false;
-  const isSumLost = typedAmount('received') > 0 && numberOriginOf('receivedInput') !== 'exact';
-  lostSumLine = isSumLost ? cart.at(-1) : undefined;
+  const origin = numberOriginOf('receivedInput');
+  const isSumLost = origin === 'taken' || (typedAmount('received') > 0 && origin !== 'exact');
+  // Remember all lines, because the cashier may delete some of them before the next payment.
+  linesOfLostSum = isSumLost ? [...cart] : [];
   closePaymentModal();
   // The list of debtors lies above this window, and would still sell the old receipt.
   window.closeDebtConfirm?.();
