@@ -339,6 +339,22 @@ test.each([
   },
 );
 
+test("a browser's sale through two banks that was recorded without an answer can be finished, even if it has sold the last goods", async () => {
+  const till = await openTill({ desktop: false });
+  till.shop.change({ pos_block_sale_without_stock: true });
+  till.shop.db.exec('UPDATE products SET stock_quantity = 10');
+  till.shop.misbehave({ path: SALE_PATH, fault: 'not-json', times: 1 });
+  await till.run('getTerminals()[0].is_enabled = false');
+  await till.ring();
+  await till.run(`openPaymentModal(); ${twoBanksScript}; void completeSale()`);
+  await till.choose('Да, оплатил');
+  await till.idle();
+  expect(await till.run('cart.length')).toBe(1);
+  await till.run('void completeSale()');
+  await till.idle();
+  expect([await till.run('cart.length'), till.sales().length]).toEqual([0, 1]);
+});
+
 test("the charge of a browser's sale that was recorded without an answer stays with this sale when goods are added", async () => {
   const till = await openTill({ desktop: false });
   till.shop.misbehave({ path: SALE_PATH, fault: 'not-json', times: 1 });

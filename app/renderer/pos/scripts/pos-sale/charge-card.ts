@@ -8,6 +8,7 @@ import { setText } from '../../lib/dom.ts';
 import { askServer, type Reply } from '../../lib/server.ts';
 import { _terminalDialog, showToast } from '../pos-core/index.ts';
 import { accountHasTerminal, confirmDoneByHand } from '../pos-payment/index.ts';
+import { unansweredSale } from './kept-sale.ts';
 import { type Sale, type SaleAnswer, salePayload } from './records.ts';
 import { _showSaleRejectToast, isAnsweredByServer } from './refusal.ts';
 import {
@@ -63,7 +64,9 @@ async function takeCardAmount(sale: Sale, isWithoutServer: boolean): Promise<boo
     return chargeOnTerminal(sale, terminal, amount, isWithoutServer);
   if (stopForUnusedCharge(sale)) return false;
   const isByHand = amount > 0 && accountHasTerminal(accountId);
-  const usesTerminal = isByHand || accountHasTerminal(sale.banks.bank_account_id_left);
+  // After a try without an answer the goods may be booked already. Then the server would refuse them here, but
+  // not in the sale, which it recognises.
+  const usesTerminal = isByHand || (!unansweredSale() && accountHasTerminal(sale.banks.bank_account_id_left));
   if (usesTerminal && !isWithoutServer && !(await _precheckCartBeforeTerminal(sale))) return false;
   if (!isByHand) return true;
   if (!(await confirmDoneByHand('payment', amount, accountId))) return false;
