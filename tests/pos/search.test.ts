@@ -591,6 +591,20 @@ test('an unknown barcode becomes a new product, if the shop allows it', async ()
   expect(countRequests(till, '/api/pos/quick-add')).toBe(3);
 });
 
+test.each([
+  ['2760357000008', 1],
+  ['0000002760357', 1],
+  ['4827603571234', 0],
+])('the label of a weighed bag finds the product with barcode %s: %i', async (barcode, found) => {
+  const products = [product(3, { barcode, unit: 'кг' })];
+  const till = await openOffline({
+    host: { getProductByBarcodeOffline: nothingFound, searchProductsOffline: { success: true, products } },
+  });
+  await till.scan('2760357002507');
+  await till.pass(100);
+  expect(await till.run('cart.map(({ quantity }) => quantity)')).toEqual(Array(found).fill(0.25));
+});
+
 test('a sum that is typed into the search does not add a product whose barcode only contains these digits', async () => {
   const till = await openOffline({ host: { getProductByBarcodeOffline: nothingFound } });
   const setSearchResult = (name: string, barcode: string) =>

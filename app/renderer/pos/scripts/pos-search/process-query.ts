@@ -42,7 +42,9 @@ async function findProducts(text: string): Promise<Product[]> {
   if (exact) return [exact];
   const matching = await searchProducts(text);
   const sticker = parseWeightBarcode(text);
-  if (sticker) return matching.filter(({ barcode }) => barcode?.startsWith(sticker.baseBarcode));
+  // With zeros before it, a short barcode is still the same barcode.
+  if (sticker)
+    return matching.filter(({ barcode }) => barcode?.replace(/^0+/, '').startsWith(sticker.baseBarcode));
   return hasBarcodeFormat(text)
     ? matching.filter((product) => !isInsideLongerBarcode(product.barcode, text))
     : matching;
