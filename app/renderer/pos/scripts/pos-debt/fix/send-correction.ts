@@ -158,8 +158,7 @@ async function sendAndReport(
 /** Reloads the list of the history, and the details of this repayment if they are open. */
 async function reloadHistory(paymentId: number): Promise<void> {
   if (!isWindowOpen('historyModal')) return;
-  const areDetailsOpen = currentDebtPaymentData?.id === paymentId;
   // Only a row that is in the list can be marked.
   await loadSalesHistory(historyCurrentPage || 1);
-  if (areDetailsOpen) await showDebtPaymentDetails(paymentId);
+  if (currentDebtPaymentData?.id === paymentId) await showDebtPaymentDetails(paymentId);
 }
