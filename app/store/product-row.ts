@@ -1,6 +1,6 @@
 import type { SQLInputValue } from 'node:sqlite';
 import type { Flag, Product, ProductRow, Promo } from '../records/product.ts';
-import { readRecord } from './json-records.ts';
+import { type Fields, readRecord } from './json-records.ts';
 import { toSearchText } from './search-words.ts';
 import { asTextOrNull } from './unusable-rows.ts';
 
@@ -28,16 +28,10 @@ const COLUMNS = [
 ];
 
 /**
- * Fields that have a column of their own or, like the parts of bundles, another table. The weight belongs to
- * a single scanned bag, so it is not stored. All other fields are stored together in the column `more`.
+ * Fields that have a column of their own or, like the parts of bundles, another table. All other fields are
+ * stored together in the column `more`.
  */
-const KNOWN_FIELDS = new Set([
-  ...COLUMNS,
-  'components',
-  'bonus_components',
-  'bundle_choices',
-  'weight_from_barcode',
-]);
+const KNOWN_FIELDS = new Set([...COLUMNS, 'components', 'bonus_components', 'bundle_choices']);
 
 const placeholders = `(${COLUMNS.map(() => '?')})`;
 
@@ -98,8 +92,10 @@ export interface StoredProduct {
 }
 
 export function toProduct({ more, promo, ...columns }: StoredProduct, promotion?: Promo): ProductRow {
+  // A scan online also stores the weight of the scanned bag. It is not the weight of the next one.
+  const { weight_from_barcode, ...others } = readRecord<Fields>(more) ?? {};
   return {
-    ...readRecord(more),
+    ...others,
     ...columns,
     promo: promo === null ? (promotion ?? null) : readRecord<Promo>(promo),
   } as ProductRow;

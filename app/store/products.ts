@@ -46,7 +46,8 @@ export function withPromotionAndParts(db: Store, row: StoredProduct): ProductRow
 function promotionsByProduct(db: Store): NonNullable<Store['promotions']> {
   db.promotions ??= new Map(
     (getSetting<Promotion[]>(db, 'promotions') ?? []).flatMap(({ product_ids, percent, name }) =>
-      (product_ids ?? []).map((id) => [Number(id), { percent, name }]),
+      // A promotion without a list of products must not stop the sale of all products.
+      Array.isArray(product_ids) ? product_ids.map((id) => [Number(id), { percent, name }]) : [],
     ),
   );
   return db.promotions;

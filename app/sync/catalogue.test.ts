@@ -44,7 +44,7 @@ test('a download of the whole catalogue also stores the shop’s rules and the m
     pos_block_sale_without_stock: true,
     service_fee_enabled: 1,
     service_fee_percent: '12.5',
-    category_restrictions: [null, { id: 1, time_start: '23:00', time_end: '08:00', product_ids: [1] }],
+    category_restrictions: [{ id: 1, time_start: '23:00', time_end: '08:00', product_ids: [1] }],
     promotions_enabled: true,
     promotions: [null, { percent: 5, name: 'Скидка', product_ids: '' }],
     loyalty: { enabled: true },
@@ -249,6 +249,19 @@ test('a till that moves to another store downloads the whole catalogue, although
   await till.sync.smartSyncProducts('h1');
   expect(await priceOf('4871')).toBe(200);
   expect(await till.sync.smartSyncProducts('h1')).toMatchObject({ skipped: true });
+});
+
+test('a till that moves to another store during a refused request does not take its prices for the old store', async () => {
+  till.answers.products = wholeCatalogue;
+  await till.sync.syncProductsFromServer();
+  till.answers['products/incremental'] = ({ query, headers }: Asked) => {
+    if (!query)
+      return { ...wholeCatalogue, products: [product(1, { price: Number(headers['x-store-id']) * 100 })] };
+    till.config.save({ ...till.config.load(), store_id: 2 });
+    return { success: false, error: 'Неверное время' };
+  };
+  expect(await till.sync.smartSyncProducts('h1')).toMatchObject({ success: false });
+  expect(await priceOf('4871')).toBe(100);
 });
 
 test('promotions that the shop has switched off lower no price until they are switched on again', async () => {

@@ -75,11 +75,12 @@ export function createCatalogueSync(
       if (!needsSync) return { success: true, skipped: true, reason: 'hash_match' };
 
       const since = await host.database.getLastSyncTimestamp();
-      const query = since ? `?since=${encodeURIComponent(since)}` : '';
-      // The till has moved to another store meanwhile. The next run starts again for that store.
-      if (currentStoreId() !== store) return { success: false, error: NO_PRODUCTS_ERROR };
-      const ask = (query: string) => askServer(host, INCREMENTAL_PATH + query, { unparsedList: 'products' });
-      let answer = await ask(query);
+      const ask = async (query: string): Promise<ServerAnswer> => {
+        // The till has moved to another store meanwhile. The next run starts again for that store.
+        if (currentStoreId() !== store) return { success: false, error: NO_PRODUCTS_ERROR };
+        return askServer(host, INCREMENTAL_PATH + query, { unparsedList: 'products' });
+      };
+      let answer = await ask(since ? `?since=${encodeURIComponent(since)}` : '');
       // After a whole catalogue, `since` is the catalogue's `server_time`, which a server may not take here. A
       // gateway error says nothing about `since`.
       if (since && !answer.success && httpStatus(answer) <= 500) answer = await ask('');

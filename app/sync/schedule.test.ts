@@ -49,7 +49,7 @@ function createRecordingTill() {
       getUnsyncedRefunds: async () => queue.refunds,
       getUnsyncedDebtPayments: async () => queue.repayments,
       getUnsyncedCount: async () => queue.sales + queue.heldBack,
-      getAllUnsyncedCounts: async () => ({ unsent: 0 }),
+      getAllUnsyncedCounts: async () => ({ unsent: queue.sales }),
       beginSaveBatch: recordCall('['),
       endSaveBatch: recordCall(']'),
       cleanupOldSales: recordCall('cleanup'),
@@ -139,6 +139,15 @@ test('the background sync first uploads, then informs the page, then downloads e
     ['sync-progress', 'complete', '26.12.2026, 12:00:00'],
   ]);
   expect(state).toMatchObject({ lastSyncTime: expect.any(Date), backgroundSyncInProgress: false });
+});
+
+test('the page does not say that everything is sent if the server has not booked a sale', async () => {
+  const { schedule, queue, push } = createRecordingTill();
+  queue.sales = 1;
+  const run = schedule.backgroundSyncOnReconnect();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  await run;
+  expect(push.mock.calls.map(([, { stage }]) => stage)).toEqual(['complete']);
 });
 
 test('a background sync that loses the connection stops and leaves no save batch open', async () => {

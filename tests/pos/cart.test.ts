@@ -91,7 +91,13 @@ test('a line of the receipt shows all its details, as plain text', async () => {
       service_fee_percent: 2.5,
       service_fee_name: markup,
     },
-    { POS_RESTRICTIONS: [{ name: 'Ночь', time_start: '09:00', time_end: '18:00', product_ids: ['4'] }] },
+    {
+      POS_RESTRICTIONS: [
+        null,
+        { name: 'Без списка', product_ids: '' },
+        { name: 'Ночь', time_start: '09:00', time_end: '18:00', product_ids: ['4'] },
+      ],
+    },
   );
   await setCart(till, [
     line(1, { name: markup, service_fee: true, promo: { percent: 15, name: markup } }),

@@ -1,6 +1,7 @@
 import type { LoyaltyRules } from '../../records/people.ts';
 import type { Promotion, ServiceFee, TimeRestriction } from '../../records/product.ts';
 import type { IpcResult } from '../../records/result.ts';
+import { isRecord } from '../../records/result.ts';
 import { CATALOGUE_MARKS } from '../schema.ts';
 import { getSetting, inTransaction, putSetting, type Store } from '../store.ts';
 
@@ -104,11 +105,8 @@ export function setStockLastSyncedAt(db: Store, serverTime: string): IpcResult {
   return saveSetting(db, 'stock_mark', serverTime || null);
 }
 
-/** One rule without a list of products would otherwise stop the sale of all products. */
-const namesProducts = (rule: Promotion | TimeRestriction) => Array.isArray(rule?.product_ids);
-
 export function syncPromotions(db: Store, promotions: Promotion[]): IpcResult & { count: number } {
-  putSetting(db, 'promotions', promotions.filter(namesProducts));
+  putSetting(db, 'promotions', promotions.filter(isRecord));
   db.promotions = null;
   return { success: true, count: promotions.length };
 }
@@ -122,7 +120,7 @@ export function syncCategoryRestrictions(
   db: Store,
   restrictions: TimeRestriction[],
 ): IpcResult & { count: number } {
-  putSetting(db, 'restrictions', restrictions.filter(namesProducts));
+  putSetting(db, 'restrictions', restrictions);
   return { success: true, count: restrictions.length };
 }
 

@@ -123,6 +123,16 @@ test("the local shift follows the server only if the answer is about the registe
   expect(till.events()).toMatchObject([{ stage: 'shift_sales' }]);
 });
 
+test('a shift that was closed during the request stays closed', async () => {
+  const { sync, database, answers } = till;
+  const answer = { success: true, shift: { id: 31, cashier_id: 1 }, sales: [] };
+  answers['shift-sales'] = answer;
+  await sync.syncShiftSalesFromServer();
+  answers['shift-sales'] = () => database.closeLocalShift().then(() => answer);
+  await sync.syncShiftSalesFromServer();
+  expect(await database.getLocalShift()).toBeNull();
+});
+
 test('unusable rows of a list are left out and reported, and codes that come as numbers are stored as text', async () => {
   const { sync, database, answers } = till;
   const odd = [null, { name: 'Без номера' }];

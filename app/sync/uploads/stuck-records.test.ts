@@ -246,6 +246,16 @@ test('if the server never books a refund, the other refunds are still sent and t
   expect(await till.database.getUnsyncedRefunds()).toEqual([]);
 });
 
+test('the shift waits for a refund only until the server has named an error for it three times', async () => {
+  await till.database.saveRefundWithStock({ local_id: 'REF-1', items: [] });
+  const errors = [{ local_id: 'REF-1', error: 'По этому чеку уже оформлен возврат' }];
+  till.answers['sync-refunds'] = { success: true, synced: [], errors };
+  await runUploads(2, till.uploads.syncOfflineRefunds);
+  expect(await unsentCounts()).toMatchObject({ refunds: 1 });
+  await runUploads(1, till.uploads.syncOfflineRefunds);
+  expect(await unsentCounts()).toMatchObject({ refunds: 0, unsent: 1 });
+});
+
 test('the shift waits half an hour for a failing repayment, also if the server has refused another one', async () => {
   const payment = { amount: 400, payment_method: 'cash', cashier_id: 7, created_at: '2026-12-26T10:00:00Z' };
   for (const customer_id of [1, 2]) await till.database.saveOfflineDebtPayment({ ...payment, customer_id });

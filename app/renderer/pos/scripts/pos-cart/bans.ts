@@ -41,11 +41,12 @@ function findActiveBan(item: ProductOrLine): Ban | null {
 function readBans(): Ban[] {
   const rules = typeof POS_RESTRICTIONS === 'undefined' ? null : POS_RESTRICTIONS;
   if (!Array.isArray(rules)) return [];
-  return rules.map((rule) => ({
+  return rules.filter(Boolean).map((rule) => ({
     name: rule.name ?? '',
     start: rule.time_start ?? '',
     end: rule.time_end ?? '',
-    productIds: new Set((rule.product_ids ?? []).map(Number)),
+    // A rule without a list of products must not stop the sale of all products.
+    productIds: new Set(Array.isArray(rule.product_ids) ? rule.product_ids.map(Number) : []),
   }));
 }
 
