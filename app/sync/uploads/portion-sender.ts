@@ -40,8 +40,8 @@ export interface PortionResult<Row> extends SyncResult {
  * records.
  *
  * The server may need seconds for each sale, because it also registers the sale with the fiscal data operator.
- * So if a request fails after a long time, the next runs send smaller portions. Create the sender only once for
- * each queue, because it remembers this.
+ * So if a request fails after a long time, the next runs send smaller portions, which then grow again. Create the
+ * sender only once for each queue, because it remembers their size.
  */
 export function createPortionSender<Row extends QueuedRecord>(
   send: (rows: Row[]) => Promise<PortionResult<Row>>,
@@ -96,7 +96,7 @@ export function createPortionSender<Row extends QueuedRecord>(
         if (failures >= (hasBookedAny ? MAX_FAILURES : MAX_FAILURES_WITHOUT_SUCCESS)) break;
       }
     }
-    if (!failure && portions.length === 0) maxLines = MAX_LINES_PER_REQUEST;
+    if (!failure) maxLines = Math.min(MAX_LINES_PER_REQUEST, maxLines * 2);
     // The time was over before a record was sent alone, so it is not known which records fail. Note the
     // failure for the first record. Otherwise `noteUnbooked` would not count it at all.
     if (!hasBookedAny && allUnbooked.length === 0 && isAnswerAboutRecords(failure))
