@@ -321,7 +321,8 @@ export const contract: Record<string, Exchange> = {
   'DELETE /api/pos/pending-receipt/:id?admin_id tombstone reason at': { reads: 'success error' },
   'DELETE /api/pos/pending-receipt/by-token/:token?tombstone reason at': { reads: 'success error' },
 
-  // Past sales and refunds.
+  // Past sales and refunds. The `register_name` of a refund is the `POS_REGISTER_NAME` of the register that made
+  // it. By this name, the till recognises its own refund if it got no answer.
   'GET /api/pos/history?offset page page_size date q _t': {
     reads: `error page total_pages total_count total total_amount sales(id receipt_number created_at created_at_ts cashier_name
       total discount_amount service_fee_amount payment_method fiscal_number has_refund operation_id type customer_name

@@ -190,6 +190,15 @@ test.each<[Fault, boolean]>([
   async (fault, desktop) => {
     const till = await openFullRefund({ desktop });
     till.shop.misbehave({ path: REFUND_PATH, fault });
+    // Some servers may name the register that has sold the goods.
+    await till.page.route(`**${REFUND_PATH}/1`, async (route) => {
+      const response = await route.fetch();
+      const text = await response.text();
+      await route.fulfill({
+        response,
+        body: text.replace('"register_name":"Касса 1"', '"register_name":"Касса 2"'),
+      });
+    });
     await (fault === 'head-only' ? submitRefundWithoutAnswer(till) : submitRefund(till));
     expect(bookedRefunds(till)).toHaveLength(1);
     expect(await till.said()).toContain('Возврат #1 оформлен на 960 ₸');

@@ -130,6 +130,7 @@ describe('without a shift', () => {
     { fault: 'silence', requests: 3 },
     { fault: 'refuse', requests: 3 },
     { fault: 'refuse', status: 401, requests: 1 },
+    { fault: 'login-redirect', requests: 1 },
   ] as const)(
     'if the opening gets no usable answer, the till sells on a local shift: $fault $status',
     async ({ requests, ...how }) => {

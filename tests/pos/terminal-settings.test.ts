@@ -139,3 +139,12 @@ test.each<[string, Omit<Misbehaviour, 'path'>, string]>([
     expect(till.sales()).toMatchObject([{ payment_terminal_id: 1 }]);
   },
 );
+
+test('the first terminal can be added, even if the server sends null instead of an empty list', async () => {
+  const { till, window, pressButton } = await openSettings();
+  till.shop.misbehave({ path: '/api/terminals', fault: 'refuse', status: 200, body: { terminals: null } });
+  await till.run('openTerminalSettings()');
+  await window.getByText('Терминалы ещё не добавлены').waitFor();
+  await pressButton('+ Добавить терминал');
+  expect(await till.isShown('terminalForm')).toBe(true);
+});

@@ -59,7 +59,8 @@ export function applyServerShift(
     server_shift_id: serverShift.id,
     owner_cashier_id: serverShift.cashier_id ?? null,
     owner_name: serverShift.cashier_name ?? '',
-    opened_at: serverShift.opened_at ?? sameShift?.opened_at ?? new Date().toISOString(),
+    // The POS page stores this time with its time zone. The lists of some servers lack the zone.
+    opened_at: sameShift?.opened_at ?? serverShift.opened_at ?? new Date().toISOString(),
     cash_register_id: registerId ?? serverShift.cash_register_id ?? null,
   };
   if (JSON.stringify(shift) !== JSON.stringify(openShift)) saveLocalShift(db, shift);

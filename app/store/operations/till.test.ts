@@ -81,12 +81,14 @@ test('an open shift keeps its owner until the server names another one', () => {
     cashier_id: 2,
     cashier_name: 'Болат',
     cash_register_id: 9,
-    opened_at: '2026-12-01',
+    opened_at: '2026-12-01T04:00:00Z',
   };
   const applied = operations.applyServerShift(db, ofServer, 4).shift!;
   expect(applied).toMatchObject({ server_shift_id: 30, owner_cashier_id: 2, cash_register_id: 4 });
   // The same shift again must not change the record. Otherwise the sync would take it for a new shift.
   expect(operations.applyServerShift(db, ofServer, 4).shift).toEqual(applied);
+  const withoutZone = { ...ofServer, opened_at: '2026-12-01T04:00:00' };
+  expect(operations.applyServerShift(db, withoutZone, 4).shift).toEqual(applied);
   operations.applyServerShift(db, null, 4);
   expect(operations.getLocalShift(db)).toBeNull();
 });

@@ -18,7 +18,7 @@ export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> |
   noteSentRefund(refund);
   // The browser may send the request twice by itself. Then the server refuses the second one because it has
   // booked the first one. But if the sale already had a refund before, the refusal is right.
-  const hadNoRefund = refund.attempt.wasUnanswered || (await findRefundOfSale(refund)) === 'none';
+  const wasFree = !refund.attempt.wasUnanswered && (await findRefundOfSale(refund)) === 'none';
   const reply = await askServer<RefundAnswer>('/api/pos/refund', {
     body: refundRequest(refund),
     timeoutMs: REFUND_TIMEOUT_MS,
@@ -33,7 +33,10 @@ export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> |
   if (answer.success) return answer;
   // If the request was sent twice and the server doesn't know operation ids, it may refuse the second request
   // because it has booked the first one. So look for a booked refund.
-  const bookedRefund = hadNoRefund || refund.attempt.wasUnanswered ? await findRefundOfSale(refund) : 'none';
+  const mayBeBooked = wasFree || refund.attempt.wasUnanswered;
+  // Don't compare the registers then: on the paper, some servers may name the register that has sold the goods.
+  const isOwn = wasFree && Boolean(failure);
+  const bookedRefund = mayBeBooked ? await findRefundOfSale(refund, isOwn) : 'none';
   if (bookedRefund && bookedRefund !== 'none') {
     if (!bookedRefund.success) forgetSentRefund(refund);
     return bookedRefund;
@@ -44,9 +47,12 @@ export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> |
 
 /**
  * Returns what the server would have answered to the refund. 'none' means that the sale has no refund, and
- * null that the till can't find out.
+ * null that the till can't find out. Without `isOwn`, a refund of another register counts as a refusal.
  */
-export async function findRefundOfSale({ id, total }: Refund): Promise<Answer<RefundAnswer> | 'none' | null> {
+export async function findRefundOfSale(
+  { id, total }: Refund,
+  isOwn = false,
+): Promise<Answer<RefundAnswer> | 'none' | null> {
   const { sale } = (
     await askServer<{ sale: HistorySale }>(`/api/pos/sale/${id}`, { timeoutMs: ASK_TIMEOUT_MS })
   ).answer;
@@ -58,7 +64,8 @@ export async function findRefundOfSale({ id, total }: Refund): Promise<Answer<Re
     timeoutMs: ASK_TIMEOUT_MS,
   });
   const { refund_data } = paper.answer;
-  if (isOtherRegister(refund_data?.register_name)) return { success: false, error: ALREADY_REFUNDED_TEXT };
+  if (!isOwn && isOtherRegister(refund_data?.register_name))
+    return { success: false, error: ALREADY_REFUNDED_TEXT };
   return {
     success: true,
     refund_id: sale.refund_id,

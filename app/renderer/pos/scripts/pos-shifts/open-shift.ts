@@ -36,8 +36,8 @@ export async function autoOpenShift(quiet = false): Promise<void> {
     if (attempt > 1) await pause(RETRY_DELAY_MS);
     if (closeProgress.stage === 'done') return;
     const reply = await requestShiftOpening(0, SHIFT_TIMEOUT_MS);
-    const { status, answer, failure } = reply;
-    if (status === 401) return _workWithoutServerShift(quiet, true);
+    const { status, answer, failure, signedOut } = reply;
+    if (signedOut) return _workWithoutServerShift(quiet, true);
     // A server with an error of its own has not refused anything, so try again.
     if (!failure && status < 500) {
       if (answer.shift) return useServerShift(answer.shift);

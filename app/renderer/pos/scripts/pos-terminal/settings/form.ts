@@ -120,10 +120,10 @@ async function saveNewTerminal(savedForm: TerminalForm, fields: TerminalFields):
       : 'Терминал добавлен';
   if (savedForm.mayBeAdded) {
     const known = await callTerminalsApi<{ terminals: TerminalRecord[] }>();
-    if (!known.answer.terminals) return showFailure(replyErrorText(known, 'Не удалось сохранить'));
+    if (!known.ok || known.answer.error) return showFailure(replyErrorText(known, 'Не удалось сохранить'));
     const isThis = (one: TerminalFields) =>
       Object.entries(fields).every(([name, value]) => one[name as keyof TerminalFields] === value);
-    if (known.answer.terminals.some(isThis)) return showSuccess(addedText);
+    if (known.answer.terminals?.some(isThis)) return showSuccess(addedText);
   }
   const reply = await callTerminalsApi('', {
     body: { ...fields, terminal_type: savedForm.bank, is_enabled: true, client_token: posClientToken() },

@@ -59,15 +59,13 @@ async function renderTerminalSettings(): Promise<void> {
   const reply = await callTerminalsApi<{ terminals: TerminalRecord[] }>();
   if (!isLatest()) return;
   const body = byId('terminalSettingsBody');
-  const { terminals } = reply.answer;
-  // Without a list, the page keeps the terminals that it knows. Otherwise it would sell by card without them.
-  if (!reply.ok || !terminals) {
-    const errorText =
-      reply.status >= 400 ? `Ошибка ${reply.status}` : replyErrorText(reply, 'Сервер не прислал терминалы');
+  // After an error the page keeps the terminals that it knows. Otherwise it would sell by card without them.
+  if (!reply.ok || reply.answer.error) {
+    const errorText = reply.status >= 400 ? `Ошибка ${reply.status}` : replyErrorText(reply, '');
     body.replaceChildren(drawNotice(reply.signedOut ? SIGNED_OUT : errorText));
     return;
   }
-  initTerminals(terminals);
+  initTerminals(reply.answer.terminals);
   const cards = getTerminals().map((terminal) =>
     drawTerminalCard(
       terminal,
