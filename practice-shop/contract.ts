@@ -22,7 +22,6 @@ export const extras: Record<string, string> = {
   cashier_id: 'Whose shift it is. With it, a till in a browser never closes the shift of another cashier.',
   cashier_name: 'The till names this cashier when it refuses to close the shift.',
   operation_id: 'The key of a refund. If it comes again, also in an upload, the refund is booked already.',
-  retry: 'In an error of an uploaded refund, "rare" means that this refund can never be booked.',
 };
 
 const refusal = 'success error code';
@@ -105,7 +104,7 @@ export const pageConstants = `POS_FLAGS currentShiftNumber cashiersList(id name)
     pos_max_discount_percent pos_allow_cash_operations pos_auto_closing_cash pos_skip_salary_step
     pos_print_webkassa_receipt pos_block_sale_without_stock pos_require_admin_for_actions
     pos_quick_weighted_separate_lines pos_ask_weight_on_add pos_liter_quick_qty service_fee_enabled service_fee_percent
-    service_fee_name loyalty(${loyaltyRules}) universal_product_enabled universal_product_id) currentShiftNumber`;
+    service_fee_name loyalty(${loyaltyRules}) universal_product_enabled universal_product_id)`;
 
 /** The constants of the page on which cashiers sign in with an ordinary browser. */
 export const signInConstants = 'CASHIERS(id display_name has_pin is_locked) REGISTERS(id name)';
@@ -179,8 +178,7 @@ export const contract: Record<string, Exchange> = {
     sends: `refunds(local_id created_at operation_id original_sale_id original_receipt total service_fee_amount
       refund_method cash_amount card_amount reason cashier_id
       items(product_id name quantity price total is_bundle chosen_components original_quantity))`,
-    reads: `success error detail synced_count errors_count synced(local_id server_id)
-      errors(local_id error +retry)`,
+    reads: 'success error detail synced_count errors_count synced(local_id server_id) errors(local_id error)',
   },
   // `local_id` is a text that no other till uses. If it comes again, the repayment is booked already.
   'POST /api/cashier-app/sync-debt-payment': {
@@ -209,7 +207,7 @@ export const contract: Record<string, Exchange> = {
   'GET /api/pos/static-version': { reads: 'version settings_version sig flags' },
   'GET /api/pos/cashiers': { reads: 'multi_cashier_enabled cashiers(id name)' },
   'POST /api/pos/verify-admin-pin': {
-    sends: 'pin action_type details +client_token',
+    sends: 'pin action_type details',
     reads: 'success error message admin_id admin_name authorization_id',
   },
   'POST /api/pos-connectivity': {
@@ -276,9 +274,9 @@ export const contract: Record<string, Exchange> = {
   'GET /api/pos/articles/:id': {
     reads: `success error article(name photo) ${variants}`,
   },
-  'POST /api/pos/price-check': { sends: 'product_id price +client_token' },
+  'POST /api/pos/price-check': { sends: 'product_id price' },
   'POST /api/pos/cancel-item': {
-    sends: `product_id quantity price reason admin_id pending_receipt_number pending_chain_id +client_token`,
+    sends: 'product_id quantity price reason admin_id pending_receipt_number pending_chain_id',
   },
 
   // Sales. If a sale comes again with the same `operation_id`, here or in an upload, answer with success and

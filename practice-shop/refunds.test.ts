@@ -40,7 +40,7 @@ test('a sale is refunded only once and for no more than was sold, online and by 
   expect((await requestRefund(1, 1, 'other')).error).toBe('По этому чеку уже оформлен возврат');
   const late = { local_id: 'REF-1', original_sale_id: 1, items: [{ product_id: 1, quantity: 1 }] };
   const { body } = await posClient.post('/api/cashier-app/sync-refunds', { refunds: [late] });
-  expect([body.errors[0].retry, milkStock()]).toEqual(['rare', before - 1]);
+  expect([body.errors[0].local_id, milkStock()]).toEqual(['REF-1', before - 1]);
 });
 
 test.each([

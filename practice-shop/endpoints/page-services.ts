@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type CashierCall, routesForCashiers } from '../guards.ts';
 import type { Routes } from '../http.ts';
-import { idempotent } from '../idempotent.ts';
 import { pageVersions } from '../page-versions.ts';
 import { pinMatches } from '../pins.ts';
 import { storeReports } from '../reports.ts';
@@ -74,15 +73,15 @@ export const pageServiceRoutes: Routes = {
         .prepare("SELECT id, name FROM people WHERE role = 'cashier' AND NOT locked ORDER BY id")
         .all(),
     }),
-    'POST /api/pos/verify-admin-pin': idempotent(verifyAdminPin),
+    'POST /api/pos/verify-admin-pin': verifyAdminPin,
     'POST /api/pos-connectivity': recordConnectionDrops,
     'POST /api/pos-debug-event': ({ db, session, body }) => {
       storeReports(db, 'debug_event', [{ ...body, cashier_id: session.cashier_id }], randomUUID);
       return { ok: true };
     },
-    'POST /api/pos/price-check': idempotent(({ db, session, body }: CashierCall) => {
+    'POST /api/pos/price-check': ({ db, session, body }) => {
       storeReports(db, 'price_check', [{ ...body, cashier_id: session.cashier_id }], randomUUID);
       return { success: true };
-    }),
+    },
   }),
 };

@@ -1,7 +1,6 @@
 import { roundToHundredths } from '../../app/renderer/pos/lib/money.ts';
 import { type CashierCall, routesForCashiers } from '../guards.ts';
 import { type Routes, refuse } from '../http.ts';
-import { idempotent } from '../idempotent.ts';
 import { saleDebts } from '../open-debts.ts';
 import {
   type BookedRefund,
@@ -106,9 +105,9 @@ export const refundRoutes: Routes = routesForCashiers({
     refund_data: refundData(call, Number(call.params.id) || 0),
   }),
   'GET /api/pos/refunds': refundsOfShift,
-  'POST /api/pos/cancel-item': idempotent(({ db, session, body }: CashierCall) => {
+  'POST /api/pos/cancel-item': ({ db, session, body }) => {
     const { cashier_id, register_id } = session;
     storeReports(db, 'cancelled_item', [{ ...body, cashier_id, register_id }], () => crypto.randomUUID());
     return { success: true };
-  }),
+  },
 });

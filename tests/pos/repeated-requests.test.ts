@@ -43,7 +43,6 @@ interface RequestCase {
 }
 
 const countSql = (table: string, where = '1'): string => `SELECT count(*) FROM ${table} WHERE ${where}`;
-const countReportsSql = (kind: string) => countSql('reports', `kind = '${kind}'`);
 
 const prepareOrder =
   (...steps: string[]) =>
@@ -377,25 +376,6 @@ const cases: Record<string, RequestCase> = {
     request: '/api/pos/toggle-auto-print',
     atShop: [`SELECT value ->> 'auto_print' FROM settings WHERE name = 'paper'`, 0],
     says: ['Автопечать выключена'],
-  },
-  'a line is taken out': {
-    before: (till) => addMilk(till),
-    press: 'deleteSelected()',
-    request: '/api/pos/cancel-item',
-    atShop: [countReportsSql('cancelled_item'), 1],
-    says: ['Удалено'],
-  },
-  'a price is checked': {
-    press: 'showPriceCheckResult({ id: 1, name: "Молоко", price: 480 })',
-    request: '/api/pos/price-check',
-    atShop: [countReportsSql('price_check'), 1],
-    says: [],
-  },
-  'an administrator’s PIN': {
-    press: `requireAdminAuth('delete_item', {}, () => {}); adminAuthPin.value = '9999'; submitAdminAuth()`,
-    request: '/api/pos/verify-admin-pin',
-    atShop: [countReportsSql('admin_authorization'), 1],
-    says: [],
   },
 };
 

@@ -9,7 +9,7 @@ import { findById, setText } from '../../lib/dom.ts';
 import { digitOrKey, HAND_KEY_MS, isCharacterKey } from '../../lib/keys.ts';
 import { askServer } from '../../lib/server.ts';
 import { listOpenWindows, setWindowOpen } from '../../lib/windows.ts';
-import { endToasts, focusSearchInput, posClientToken } from '../pos-core/index.ts';
+import { endToasts, focusSearchInput } from '../pos-core/index.ts';
 import {
   defineWindow,
   expectLateEnter,
@@ -216,7 +216,7 @@ async function verifyPin(pin: string, { actionType, details }: AuthRequest): Pro
   // The offline page is a file. Its requests can't reach the server, even if the till is online again.
   if (canVerifyOnTill && (location.protocol === 'file:' || !isOnline)) return verifyOnTill();
   const { status, answer, failure, signedOut } = await askServer<AuthAnswer>('/api/pos/verify-admin-pin', {
-    body: { pin, action_type: actionType, details, client_token: posClientToken() },
+    body: { pin, action_type: actionType, details },
     timeoutMs: canVerifyOnTill ? SERVER_TIMEOUT_MS : BROWSER_TIMEOUT_MS,
   });
   // The host can check this PIN later, when the server is away.

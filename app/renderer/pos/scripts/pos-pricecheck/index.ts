@@ -13,7 +13,7 @@ import { promoPercent, totalWithPromotionsOnly } from '../../lib/line.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
 import { setWindowOpen } from '../../lib/windows.ts';
 import { _isZeroPrice } from '../pos-cart/index.ts';
-import { focusSearchInput, posClientToken, showToast } from '../pos-core/index.ts';
+import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow } from '../pos-keys/index.ts';
 
 const SHOWN_SECONDS = 5;
@@ -114,7 +114,7 @@ export async function logPriceCheck(product: Product): Promise<void> {
       });
       return;
     }
-    const body = { product_id: product.id, price: product.price, client_token: posClientToken() };
+    const body = { product_id: product.id, price: product.price };
     const { failure } = await askServer('/api/pos/price-check', { body, timeoutMs: NO_TIMEOUT });
     if (failure) throw failure;
   } catch (error) {

@@ -2,7 +2,6 @@ import type { AdminAuth } from '../../../../records/people.ts';
 import type { CartLine } from '../../globals.ts';
 import { currentCashier } from '../../lib/context.ts';
 import { askServer, NO_TIMEOUT } from '../../lib/server.ts';
-import { posClientToken } from '../pos-core/index.ts';
 
 /** Logs a line that was removed from a receipt, for the shop's back office. The cashier sees no errors. */
 export async function logCancelledItem(
@@ -22,8 +21,7 @@ export async function logCancelledItem(
   };
   const host = window.DesktopBridge;
   if (!host?.saveCancelledItem) {
-    const body = { ...item, client_token: posClientToken() };
-    const { failure } = await askServer('/api/pos/cancel-item', { body, timeoutMs: NO_TIMEOUT });
+    const { failure } = await askServer('/api/pos/cancel-item', { body: item, timeoutMs: NO_TIMEOUT });
     if (failure) console.warn('Не удалось залогировать удаление:', failure);
     return;
   }
