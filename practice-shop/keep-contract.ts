@@ -29,18 +29,23 @@ export function parseFields(text: string): Fields {
   return records[0]!;
 }
 
-const rules = Object.entries(contract).map(([request, { sends, reads, asText }]): [string, () => Rules] => {
-  const [route, query = ''] = request.split('?') as [string, string?];
-  const parsed = {
-    query: parseFields(query),
-    ...(sends !== undefined && { sends: parseFields(sends) }),
-    ...(reads !== undefined && { reads: parseFields(reads) }),
-    ...(asText && { asText }),
-  };
-  return [route, () => parsed];
-});
-const findRules = createRouter(Object.fromEntries(rules));
-const rulesOf = (method: string, path: string) => findRules(method, path)?.handler(null) as Rules | undefined;
+function readContract(hasExtras: boolean): (method: string, path: string) => Rules | undefined {
+  const parse = (text: string) => parseFields(hasExtras ? text : text.replace(/\+\w+/g, ''));
+  const rules = Object.entries(contract).map(([request, { sends, reads, asText }]): [string, () => Rules] => {
+    const [route, query = ''] = request.split('?') as [string, string?];
+    const parsed = {
+      query: parse(query),
+      ...(sends !== undefined && { sends: parse(sends) }),
+      ...(reads !== undefined && { reads: parse(reads) }),
+      ...(asText && { asText }),
+    };
+    return [route, () => parsed];
+  });
+  const findRules = createRouter(Object.fromEntries(rules));
+  return (method, path) => findRules(method, path)?.handler(null) as Rules | undefined;
+}
+const rulesOf = readContract(true);
+const plainRulesOf = readContract(false);
 
 /** Refuses a request that contains more than the contract names, or has the wrong content type. */
 export function checkRequest(method: string, { path, headers, query, body }: Call): void {
@@ -70,9 +75,15 @@ function findUnknown(value: unknown, fields: Fields, at = ''): string[] {
   );
 }
 
+/** What a server without the extras reads of a request. */
+export function dropExtras<Asked extends Call>(method: string, call: Asked): Asked {
+  const { sends } = plainRulesOf(method, call.path) ?? {};
+  return sends ? { ...call, body: cut(call.body, sends) } : call;
+}
+
 /** Drops everything from an answer that the contract does not name. */
-export function cutAnswer(method: string, path: string, answer: Answer): Answer {
-  const rules = rulesOf(method, path);
+export function cutAnswer(method: string, path: string, answer: Answer, hasExtras: boolean): Answer {
+  const rules = (hasExtras ? rulesOf : plainRulesOf)(method, path);
   if (!rules || !answer.headers['content-type']?.startsWith('application/json')) return answer;
   if (rules.reads === undefined) return new Answer(answer.status, '', {});
   return new Answer(

@@ -8,7 +8,7 @@ import { controlRoutes } from './control-routes.ts';
 import { findOrCreatePairingCode } from './endpoints/pairing.ts';
 import { answerWrongly, createFaultPlan, type Misbehaviour } from './faults.ts';
 import { Answer, createRouter, jsonAnswer, Refusal, type Routes, readJsonBody } from './http.ts';
-import { checkRequest, cutAnswer } from './keep-contract.ts';
+import { checkRequest, cutAnswer, dropExtras } from './keep-contract.ts';
 import { jsonDigest } from './reports.ts';
 import { findRoute } from './routes.ts';
 import { schema, triggers } from './schema.ts';
@@ -94,6 +94,7 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
     const { pathname: path, search, searchParams: query } = new URL(url, 'http://shop');
     const body = await readJsonBody(request);
     const origin = `http://${headers.host}`;
+    const { extras } = readSettings(db);
     const handlerFor = (find: typeof findRoute) => async () => {
       const answer = await answerSafely(() => {
         const route = find(method, path);
@@ -101,9 +102,9 @@ export async function createShop(options: ShopOptions = {}): Promise<Shop> {
         const call = { db, pages, path, params: route.params, query, headers, body, origin };
         checkRequest(method, call);
         // If the request is refused or fails, its changes in the database are undone.
-        return runInTransaction(db, () => route.handler(call));
+        return runInTransaction(db, () => route.handler(extras ? call : dropExtras(method, call)));
       });
-      return cutAnswer(method, path, answer);
+      return cutAnswer(method, path, answer, extras);
     };
 
     if (path.startsWith('/practice/')) return sendAnswer(response, await handlerFor(findControlRoute)());

@@ -84,6 +84,8 @@ export const defaultSettings = {
   min_cashier_version: '',
   /** Counts the new pages that were released on the practice counter. The pages show this number in a corner. */
   page_release: 0,
+  /** Whether the shop knows the extras of `contract.ts`. Other servers may not know them. */
+  extras: true,
   /** Whether the fiscal operator answers. */
   ofd_reachable: true,
   /** A new server address, which the tills are told to use. */

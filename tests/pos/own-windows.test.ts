@@ -25,8 +25,11 @@ function serveSmallestPage(shop: Shop): void {
   shop.add({ 'GET /pos': showPage }, async () => {});
 }
 
-test('the smallest page sells, refunds, takes a repayment and closes the shift', async () => {
-  const till = await shiftTills.open({ before: serveSmallestPage, settings: { pos_skip_salary_step: true } });
+test('without extras, the smallest page sells, refunds, takes a repayment and closes the shift', async () => {
+  const till = await shiftTills.open({
+    before: serveSmallestPage,
+    settings: { extras: false, pos_skip_salary_step: true },
+  });
   const pressButton = (text: string) => till.page.locator('button:visible', { hasText: text }).last().click();
   const countRows = (table: string) => till.shop.db.prepare(`SELECT count(*) AS n FROM ${table}`).get()!.n;
   await till.until('currentShift?.id');
@@ -62,7 +65,7 @@ test('the smallest page sells, refunds, takes a repayment and closes the shift',
   await till.page.click('#closeShiftBtn');
   await till.until(`shiftReceiptModal.classList.contains('show')`);
   expect(till.shifts()).toMatchObject([{ closing_cash: 500 }]);
-  expect(await till.text('scStatusOk')).toBeTruthy();
+  expect(await till.isShown('scStatusOk')).toBe(true);
 });
 
 test('a page without windows gets all of them, and its own incomplete ones are replaced', async () => {
