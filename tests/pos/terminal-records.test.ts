@@ -647,7 +647,10 @@ describe('a refund', () => {
     expect((await till.said()).at(-1)).toContain(
       'уже вернул 3 000 ₸ по этому чеку — возврат тогда не записался. Чтобы вернуть ещё 2 000 ₸',
     );
+    const warnings = till.page.locator('.toast', { hasText: 'Терминал уже вернул' });
+    expect(await warnings.count()).toBe(1);
     await refundAndWait(till, 1, 6);
+    expect(await warnings.count()).toBe(0);
     expect(movedAmounts(till)).toEqual([5000, 3000, 5000, 5000]);
     expect(till.refunds()).toMatchObject([
       { total: 5000, terminal_transaction_id: till.halyk.ledger[1]!.number, payment_terminal_id: 2 },
