@@ -164,23 +164,29 @@ test.each([
   expect(await till.run('payLoyAllBtn.disabled && payLoySumBtn.disabled')).toBe(true);
 });
 
-test('if bonuses were spent at another till, the server refuses them, and the window offers the rest', async () => {
-  const till = await openLoyaltyTill();
-  await till.serveMember();
-  till.shop.db.exec('UPDATE loyalty_members SET balance = 120.5 WHERE id = 1');
-  await till.run('openPaymentModal(); payLoyaltyAll(); setExactAmount(); completeSale()');
-  expect([(await till.said()).at(-1), await till.text('paymentTotal')]).toEqual([
-    'На карте только 120 бонусов',
-    '1 704₸',
-  ]);
-  // The received sum is still the old one, so it is too low now.
-  expect([await till.text('paymentReceived'), await till.isShown('paymentWarning')]).toEqual([
-    '1 324₸',
-    true,
-  ]);
-  await till.run('setExactAmount(); completeSale()');
-  expect(till.sales()).toEqual([{ total: 1704, spent: 120 }]);
-});
+test.each([
+  ['БЕЗ СДАЧИ', 'setExactAmount();'],
+  ['only Enter', ''],
+])(
+  'if bonuses were spent at another till, the server refuses them, and the window offers the rest (%s)',
+  async (_, exactSum) => {
+    const till = await openLoyaltyTill();
+    await till.serveMember();
+    till.shop.db.exec('UPDATE loyalty_members SET balance = 120.5 WHERE id = 1');
+    await till.run(`openPaymentModal(); payLoyaltyAll(); ${exactSum} completeSale()`);
+    expect([(await till.said()).at(-1), await till.text('paymentTotal')]).toEqual([
+      'На карте только 120 бонусов',
+      '1 704₸',
+    ]);
+    // The received sum is still the old one, so it is too low now.
+    expect([await till.text('paymentReceived'), await till.isShown('paymentWarning')]).toEqual([
+      '1 324₸',
+      true,
+    ]);
+    await till.run('setExactAmount(); completeSale()');
+    expect(till.sales()).toEqual([{ total: 1704, spent: 120 }]);
+  },
+);
 
 test("after a refund the member's next receipt does not offer the bonuses that the refund has taken back", async () => {
   const till = await openLoyaltyTill();

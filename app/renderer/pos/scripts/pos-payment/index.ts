@@ -38,6 +38,7 @@ export {
   fillResumedPayment,
   hidePaymentWindow,
   isPaymentWaiting,
+  keepReceivedAmount,
   markShort,
   openPaymentModal,
   paymentNumpadPress,

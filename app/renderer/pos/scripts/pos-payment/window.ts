@@ -297,6 +297,14 @@ export function renewExactAmount(): void {
   if (_mixedExact) fillWithRemainder(_mixedExact);
 }
 
+/**
+ * Called when a refused sale has a new total. Without a typed sum, the customer has handed over exactly the old
+ * total, and the next Enter must not take the new one for it.
+ */
+export function keepReceivedAmount(amount: number): void {
+  if (typedAmount('received') === 0) setReceivedAmount(amount, 'till');
+}
+
 function setReceivedAmount(amount: number, origin: NumberOrigin | null): void {
   setTypedText('received', String(Math.round(amount)));
   setNumberOrigin('receivedInput', origin);

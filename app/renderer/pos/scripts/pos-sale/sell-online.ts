@@ -3,6 +3,7 @@ import { setText } from '../../lib/dom.ts';
 import { isWindowOpen } from '../../lib/windows.ts';
 import { getCartTotal } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
+import { keepReceivedAmount } from '../pos-payment/index.ts';
 import { refreshOfdShiftTimer } from '../pos-shifts/index.ts';
 import { findGoodsRefusal } from './charge-card.ts';
 import { closeReceipt, runSafely } from './close-receipt.ts';
@@ -37,6 +38,7 @@ export async function sellOnline(sale: Sale): Promise<void> {
   }
   // If the total has changed, the server has refused bonuses, not goods.
   const hasNewSum = getCartTotal() !== sale.total;
+  if (hasNewSum && sale.payment_method === 'cash') keepReceivedAmount(sale.received);
   if (sale.charge && !hasNewSum && (await findGoodsRefusal(sale))) {
     orphanRefusedChargeAndWarn(sale.charge, refusalText(status, answer));
     return;
