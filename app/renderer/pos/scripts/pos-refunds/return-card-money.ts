@@ -165,11 +165,10 @@ function stopForOtherReturnedSum(refund: Refund, earlier?: ReturnedMoney): boole
   const isKnown = latestWarning?.about === about;
   if (isKnown && performance.now() - latestWarning!.at >= READING_MS) return false;
   latestWarning = { about, at: performance.now() };
-  if (isKnown) return true;
   const text =
     `Терминал уже вернул ${formatTenge(other)} по этому чеку — возврат тогда не записался. ` +
     `Чтобы вернуть ещё ${formatTenge(amount)}, нажмите «Оформить возврат» ещё раз.`;
-  showToast(text, 'warning', WARNING_MS);
+  showToast(text, 'warning', WARNING_MS, refundKey(refund));
   return true;
 }
 
@@ -197,5 +196,6 @@ export function forgetReturnedMoney(refund: Refund): void {
 export function warnOfReturnedMoney(refund: Refund): void {
   if (!refund.terminal) return;
   const returned = `Терминал уже вернул ${formatTenge(cardPartAmount(refund))}, возврат не записан.`;
-  showToast(`${returned} Исправьте и повторите — повторного возврата на терминале не будет`, 'warning', 8000);
+  const advice = 'Исправьте и повторите — повторного возврата на терминале не будет';
+  showToast(`${returned} ${advice}`, 'warning', 8000, refundKey(refund));
 }
