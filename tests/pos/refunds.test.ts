@@ -356,13 +356,19 @@ test('a refund that the shop refuses with a reason is not paid out', async () =>
   expect([(await till.said()).at(-1), await localRefunds(till)]).toEqual(['Смена закрыта', []]);
 });
 
-test('if the page is closed before it has sent the refund, the next page says that nothing is recorded', async () => {
+test('if the page is closed before it has sent the refund, the next page says so until it is recorded', async () => {
   const till = await openFullRefund({});
   await till.run('window.fetch = () => new Promise(() => {}); 0');
   await till.page.click('#refundSubmitBtn');
   await till.page.reload();
   await till.until(`said.includes('Возврат по чеку №10001 на 960 ₸ не записан — оформите его заново')`, 1000);
   expect(till.sent(REFUND_PATH, 'POST')).toBe(0);
+
+  await till.run('showHistoryModal()');
+  await openRefund(till);
+  await till.page.getByText('Вернуть всё').click();
+  await submitRefund(till);
+  expect(await visibleTexts(till, '.toast')).toEqual(['Возврат #1 оформлен на 960 ₸']);
 });
 
 test("after an unanswered refund the till's own copy of the sale offers exactly the same line again", async () => {

@@ -3,7 +3,7 @@ import { saleTerminalFields, type TerminalResult } from '../../../../records/ter
 import { formatTenge } from '../../lib/amounts.ts';
 import { ALREADY_REFUNDED_TEXT } from '../../lib/local-refunds.ts';
 import { openTerminalNotes, readTerminalNotes } from '../../lib/terminal-notes.ts';
-import { endToasts, showToast } from '../pos-core/index.ts';
+import { showToast } from '../pos-core/index.ts';
 import type { HistorySale } from '../pos-history/records.ts';
 import {
   accountHasTerminal,
@@ -165,11 +165,10 @@ function stopForOtherReturnedSum(refund: Refund, earlier?: ReturnedMoney): boole
   const isKnown = latestWarning?.about === about;
   if (isKnown && performance.now() - latestWarning!.at >= READING_MS) return false;
   latestWarning = { about, at: performance.now() };
-  if (isKnown) return true;
   const text =
     `Терминал уже вернул ${formatTenge(other)} по этому чеку — возврат тогда не записался. ` +
     `Чтобы вернуть ещё ${formatTenge(amount)}, нажмите «Оформить возврат» ещё раз.`;
-  showReturnedNotice(text, WARNING_MS);
+  showToast(text, 'warning', WARNING_MS, refundKey(refund));
   return true;
 }
 
@@ -192,17 +191,11 @@ async function refundByHandQuestion(refund: Refund): Promise<string> {
 /** Call this when the refund is recorded, on the server or on the till. */
 export function forgetReturnedMoney(refund: Refund): void {
   saveReturnedMoney(refund, null);
-  endToasts('returned');
-}
-
-/** Replaces the earlier notice, which may say the opposite about the next press. */
-function showReturnedNotice(text: string, duration: number): void {
-  endToasts('returned');
-  showToast(text, 'warning', duration, 'returned');
 }
 
 export function warnOfReturnedMoney(refund: Refund): void {
   if (!refund.terminal) return;
   const returned = `Терминал уже вернул ${formatTenge(cardPartAmount(refund))}, возврат не записан.`;
-  showReturnedNotice(`${returned} Исправьте и повторите — повторного возврата на терминале не будет`, 8000);
+  const advice = 'Исправьте и повторите — повторного возврата на терминале не будет';
+  showToast(`${returned} ${advice}`, 'warning', 8000, refundKey(refund));
 }

@@ -4,9 +4,9 @@ import { isDesktop } from '../../lib/context.ts';
 import type { Answer } from '../../lib/server.ts';
 import { showReason } from '../../lib/show-reason.ts';
 import { forgetLastSale } from '../pos-cart/index.ts';
-import { showToast } from '../pos-core/index.ts';
+import { endToasts, showToast } from '../pos-core/index.ts';
 import { replaceClosedShift } from '../pos-shifts/index.ts';
-import { ensureRefundAttempt, sentRefundOf } from './attempts.ts';
+import { ensureRefundAttempt, refundKey, sentRefundOf } from './attempts.ts';
 import { noteBookedRefund, printBookedRefund, showRefundedSale } from './booked-refund.ts';
 import { chosenReason } from './choice.ts';
 import { drawRefund } from './draw.ts';
@@ -32,6 +32,8 @@ export async function submitRefund(): Promise<void> {
   }
   const refund = captureRefund(opened, chosenReason(), ensureRefundAttempt(opened));
   isProcessingRefund = true;
+  // Remove the notices that this refund is not recorded. They would contradict the new result.
+  endToasts(refundKey(opened));
   forgetLastSale();
   drawRefund();
   try {
@@ -72,6 +74,7 @@ async function refundOnline(wanted: Refund, opened: RefundedSale): Promise<void>
       'Ответа нет, но возврат мог записаться. Нажмите «Оформить возврат» ещё раз — второго не будет',
       'error',
       8000,
+      refundKey(refund),
     );
   warnOfReturnedMoney(refund);
   if (answer) replaceClosedShift('Оформите возврат ещё раз');

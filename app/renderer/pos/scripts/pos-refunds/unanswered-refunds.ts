@@ -12,6 +12,7 @@ import { showToast } from '../pos-core/index.ts';
 import {
   endRefundAttempt,
   forgetSentRefund,
+  refundKey,
   type SentRefund,
   sentRefundOf,
   sentRefunds,
@@ -49,7 +50,8 @@ async function settleSentRefund({ refund, at }: SentRefund): Promise<void> {
   if (answer === 'none') {
     if (age < LATE_BOOKING_MS) return;
     forgetSentRefund(refund);
-    return showToast(`Возврат ${which} не записан — оформите его заново`, 'warning', NOTICE_MS);
+    const text = `Возврат ${which} не записан — оформите его заново`;
+    return showToast(text, 'warning', NOTICE_MS, refundKey(refund));
   }
   if (!answer.success) {
     endRefundAttempt(refund);
