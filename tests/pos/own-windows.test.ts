@@ -36,6 +36,8 @@ test('without extras, the smallest page sells, refunds, takes a repayment and cl
 
   await till.scan('4870004110250');
   await till.until('cart.length === 1');
+  const columns = `getComputedStyle(cartItems.querySelector('.cart-row')).gridTemplateColumns`;
+  expect((await till.run<string>(columns)).split(' ')).toHaveLength(6);
   await pressButton('Оплата');
   await till.type('1000');
   await till.press('Enter');
