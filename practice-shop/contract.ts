@@ -391,6 +391,8 @@ export const contract: Record<string, Exchange> = {
   'POST /api/pos/delivery/:id/start-cooking': { reads: 'success error' },
   'POST /api/pos/delivery/:id/ship': { reads: `success error print_data(${order})` },
   'POST /api/pos/delivery/:id/cancel': { sends: 'reason', reads: 'success error' },
+  // Refuse to pay an order that is paid. Without `client_token`, a payment can come twice, because browsers
+  // repeat a request by themselves when a connection breaks.
   'POST /api/pos/delivery/:id/deliver': {
     sends: 'payment_method cash_amount card_amount received bank_account_id +client_token',
     reads: 'success error receipt_number fiscal_number sale_data',

@@ -36,6 +36,13 @@ test('without extras, the smallest page sells, refunds, takes a repayment and cl
 
   await till.scan('4870004110250');
   await till.until('cart.length === 1');
+  const columns = `getComputedStyle(cartItems.querySelector('.cart-row')).gridTemplateColumns`;
+  expect((await till.run<string>(columns)).split(' ')).toHaveLength(6);
+  await till.run(`searchInput.focus()`);
+  await till.type('айран');
+  await till.until(`searchResults.textContent.includes('Айран')`);
+  await till.press('Escape');
+  expect(await till.isShown('searchResults')).toBe(false);
   await pressButton('Оплата');
   await till.type('1000');
   await till.press('Enter');

@@ -189,6 +189,10 @@ describe('cash in and out', () => {
     expect(replaceNbsp((await till.said()).at(-1)!)).toMatch(
       /^Ошибка сервера, но Изъятие 4 ₸ могло записаться/,
     );
+    till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'login-redirect', times: 1 });
+    await till.page.click('#cashOpsSubmitBtn');
+    await till.until('!isCashMoving()');
+    expect((await till.said()).at(-1)).toMatch(/^Сессия кассира истекла/);
     await till.press('Escape');
 
     till.shop.misbehave({ path: '/api/shift/*', fault: 'html-502' });

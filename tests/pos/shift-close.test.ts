@@ -620,10 +620,15 @@ describe('the wizard that closes the shift', () => {
   test('tells that a salary without an answer may be booked, and books it once', async () => {
     const till = await openCloseWizard();
     await till.type('3000');
-    till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'head-only', times: 1 });
+    // The sign-in page comes instead of an answer, but then nothing is booked.
+    till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'login-redirect', times: 1 });
     await till.page.click('#salaryNextBtn');
     await till.until('said.length', 1000);
-    expect((await till.said())[0]).toMatch(/^Ответа нет, но зарплата могла записаться/);
+    expect((await till.said())[0]).toMatch(/^Сессия кассира истекла/);
+    till.shop.misbehave({ path: '/api/shift/cash-out', fault: 'head-only', times: 1 });
+    await till.page.click('#salaryNextBtn');
+    await till.until('said.length === 2', 1000);
+    expect((await till.said())[1]).toMatch(/^Ответа нет, но зарплата могла записаться/);
     await till.page.click('#salaryNextBtn');
     await till.until(`said.includes('Зарплата уже была проведена')`);
     expect(till.shop.db.prepare('SELECT amount FROM cash_operations WHERE id > 1').all()).toEqual([

@@ -3,6 +3,9 @@
 /** As `timeoutMs`: the till sets no time limit, so the request waits as long as the browser does. */
 export const NO_TIMEOUT = Number.POSITIVE_INFINITY;
 
+/** The notice when a reply is `signedOut`. */
+export const SIGNED_OUT = 'Сессия кассира истекла — перезайдите: Доп. функции, Выход';
+
 /** Milliseconds after sending. Until then a slow server may still book a request that got no answer. */
 export const LATE_BOOKING_MS = 60_000;
 

@@ -7,13 +7,13 @@ import { fieldText, setFieldText } from '../../lib/fields.ts';
 import { consumeEvent } from '../../lib/keys.ts';
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
 import { pagerButtons } from '../../lib/pager.ts';
+import { SIGNED_OUT } from '../../lib/reply.ts';
 import { type Answer, askServer, type Reply } from '../../lib/server.ts';
 import { setOnlineStatus, showToast } from '../pos-core/index.ts';
 import { type CustomerPage, filterCustomers, PAGE_SIZE, type Person } from './customers.ts';
 
 const SEARCH_DELAY_MS = 350;
 const LIST_TIMEOUT_MS = 5000;
-const SIGNED_OUT = 'Сессия кассира истекла — перезайдите: Доп. функции, Выход';
 
 type UnsentRecords = Record<string, unknown>[];
 

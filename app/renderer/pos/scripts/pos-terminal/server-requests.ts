@@ -1,4 +1,5 @@
 /** Requests to the server about terminals. Each has a timeout, because a payment may wait for the answer. */
+import { SIGNED_OUT } from '../../lib/reply.ts';
 import {
   type Answer,
   askServer,
@@ -10,7 +11,6 @@ import {
 import { showToast } from '../pos-core/index.ts';
 
 const TERMINALS_TIMEOUT_MS = 10_000;
-export const SIGNED_OUT = 'Сессия кассира истекла — перезайдите: Доп. функции, Выход';
 
 export async function callTerminalsApi<Fields = object>(
   path = '',

@@ -8,6 +8,7 @@ import { dropFocus } from '../../../lib/focus.ts';
 import { formatTime } from '../../../lib/format.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
 import { setNumberOrigin } from '../../../lib/number-origin.ts';
+import { SIGNED_OUT } from '../../../lib/reply.ts';
 import { askServer } from '../../../lib/server.ts';
 import { isWindowOpen, setWindowOpen } from '../../../lib/windows.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
@@ -225,8 +226,9 @@ async function sendCashOperation(mode: 'in' | 'out', amount: number): Promise<vo
   if (answer.success && !isUnclear && isSameWindow()) closeCashOpsModal();
   refreshDrawer();
   const noAnswerText = `${answer.error || 'Ответа нет'}, но ${operationText(mode, amount)} могло записаться. Повторите, ничего не меняя: касса сначала проверит`;
+  if (reply.signedOut) showToast(SIGNED_OUT, 'error', 8000, 'cash');
   // A server that reports an error of its own may have booked the operation before that.
-  if (reply.failure || reply.status >= 500) showToast(noAnswerText, 'error', 8000, 'cash');
+  else if (reply.failure || reply.status >= 500) showToast(noAnswerText, 'error', 8000, 'cash');
   else if (!answer.success) showToast(answer.error || 'Ошибка', 'error', 6000);
   else if (isUnclear) showToast(ALREADY_BOOKED_TEXT, 'warning', 8000, 'cash');
   else {

@@ -2,7 +2,7 @@
 
 import { formatTenge } from '../../../lib/amounts.ts';
 import { currentCashier } from '../../../lib/context.ts';
-import { isUnanswered } from '../../../lib/reply.ts';
+import { isUnanswered, SIGNED_OUT } from '../../../lib/reply.ts';
 import { askServer } from '../../../lib/server.ts';
 import { isWindowOpen } from '../../../lib/windows.ts';
 import { forgetLastSale } from '../../pos-cart/index.ts';
@@ -62,7 +62,8 @@ async function sendSalary(amount: number): Promise<void> {
     existing_amount: number;
   }>('/api/shift/cash-out', { body: { amount, comment, salary_step: true }, timeoutMs: SALARY_TIMEOUT_MS });
   const { answer } = reply;
-  if (isUnanswered(reply)) showToast(UNANSWERED_TEXT, 'error', 8000);
+  if (reply.signedOut) showToast(SIGNED_OUT, 'error', 8000);
+  else if (isUnanswered(reply)) showToast(UNANSWERED_TEXT, 'error', 8000);
   else if (answer.success) {
     showToast(answer.duplicate ? 'Зарплата уже была проведена' : `Зарплата ${formatTenge(amount)} изъята`);
     checkCurrentShift();

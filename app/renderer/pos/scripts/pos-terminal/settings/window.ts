@@ -5,9 +5,10 @@
 import type { TerminalRecord } from '../../../../../records/terminal.ts';
 import { byId, makeElement } from '../../../../lib/elements.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
+import { SIGNED_OUT } from '../../../lib/reply.ts';
 import { icon } from '../../../lib/small-elements.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
-import { callTerminalsApi, SIGNED_OUT } from '../server-requests.ts';
+import { callTerminalsApi } from '../server-requests.ts';
 import { _isDesktopTerminal, getTerminals, initTerminals } from '../terminals.ts';
 import { createButton, setTerminalWindowOpen } from '../windows/parts.ts';
 import {
