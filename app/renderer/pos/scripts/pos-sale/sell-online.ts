@@ -11,7 +11,7 @@ import { postSale } from './post-sale.ts';
 import { onlineSaleMirror, type RecordedSale, type Sale, type SaleAnswer, salePayload } from './records.ts';
 import { _showSaleRejectToast, refusalText } from './refusal.ts';
 import { _saleRegisterId } from './register.ts';
-import { sellAfterServerFailure } from './sell-on-till.ts';
+import { keepSaleForSignIn, sellAfterServerFailure } from './sell-on-till.ts';
 import { readBookedSale, warnOfBookedSale, withCashHandedOver } from './unanswered-sale.ts';
 import { orphanRefusedChargeAndWarn } from './unrecorded-charge.ts';
 
@@ -41,6 +41,7 @@ export async function sellOnline(sale: Sale): Promise<void> {
     orphanRefusedChargeAndWarn(sale.charge, refusalText(status, answer));
     return;
   }
+  if (status === 401) keepSaleForSignIn();
   _showSaleRejectToast(status, answer);
   window._warnTerminalChargedNoSale?.(hasNewSum);
 }
