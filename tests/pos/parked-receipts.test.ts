@@ -295,7 +295,9 @@ test.each([false, true])(
 
 test('in a browser the sale of a receipt also ends its unanswered parking, even after a reload', async () => {
   const till = await openTill({ desktop: false });
-  for (const path of [PARK_PATH, '/api/pos/sale']) till.shop.misbehave({ path, fault: 'not-json', times: 1 });
+  // The sale first asks what became of the parking. That gets no answer, either.
+  till.shop.misbehave({ path: PARK_PATH, fault: 'not-json', times: 2 });
+  till.shop.misbehave({ path: '/api/pos/sale', fault: 'not-json', times: 1 });
   await parkMilk(till);
   await till.run(PAY_SCRIPT);
   await till.page.reload();
@@ -304,6 +306,25 @@ test('in a browser the sale of a receipt also ends its unanswered parking, even 
   await till.run(PAY_SCRIPT);
   await expectEventually(() => receiptStatesAtShop(till)).toEqual(['restore']);
 });
+
+test.each([true, false])(
+  'a browser warns before it sells goods that another browser has restored (parking arrived: %s)',
+  async (hasArrived) => {
+    const till = await openTill({ desktop: false });
+    till.shop.misbehave({ path: PARK_PATH, fault: hasArrived ? 'not-json' : 'html-502', times: 1 });
+    await parkMilk(till);
+    if (hasArrived) await till.cashier.post('/api/pos/restore-receipt/1');
+    const countSales = () => till.shop.db.prepare('SELECT 1 FROM sales').all().length;
+    await till.run(PAY_SCRIPT);
+    expect([countSales(), (await till.said()).join().includes('уже восстановили')]).toEqual(
+      hasArrived ? [0, true] : [1, false],
+    );
+    await till.run(PAY_SCRIPT);
+    expect([countSales(), receiptStatesAtShop(till)]).toEqual([1, ['restore']]);
+    // The warning must not be taken for the next customer's receipt.
+    await till.until(`!document.body.textContent.includes('уже восстановили')`);
+  },
+);
 
 test('a receipt that was parked without an answer exists once, and can also be restored offline', async () => {
   const till = await openTill();

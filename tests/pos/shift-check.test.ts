@@ -68,6 +68,24 @@ describe('without a usable answer about the shift', () => {
 });
 
 describe('a known shift', () => {
+  test.each(['login-redirect', 'refuse'] as const)(
+    'does not hide from a browser that its session has ended, and the receipt survives the sign-in: %s',
+    async (fault) => {
+      const till = await tills.open({ before: (_, cashier) => cashier.post(OPEN_SHIFT_PATH) });
+      await till.until('currentShift?.id');
+      till.shop.misbehave({ path: '/api/*', fault, status: 401 });
+      await till.run(`cart = [${JSON.stringify(line)}]; openPendingModal()`);
+      // The receipt would be lost now, so the till is not locked yet.
+      expect(await isLocked(till)).toBe(false);
+      await till.run('closePendingModal(); openPaymentModal(); completeSale()');
+      await till.until('_shiftLockActive');
+      expect(await till.text('tillLock')).toContain('Войти заново');
+      till.shop.behave();
+      await till.page.reload();
+      await till.until('cart.length === 1 && !_shiftLockActive');
+    },
+  );
+
   test('stays open if the server fails, and the checks in the background become rarer', async () => {
     const till = await tills.open({
       desktop: true,

@@ -1,5 +1,6 @@
 /** Requests of the POS page to the server, with answers in JSON. */
 import { isRecord } from '../../../records/result.ts';
+import { isDesktop } from './context.ts';
 import { type Answer, LATE_BOOKING_MS, NO_TIMEOUT, type Reply, type RequestOptions } from './reply.ts';
 
 export { type Answer, LATE_BOOKING_MS, NO_TIMEOUT, type Reply, type RequestOptions };
@@ -24,7 +25,11 @@ export async function askServer<Fields = object>(
       ...((body || asJson) && { headers: { 'Content-Type': 'application/json' } }),
       ...(body && { body: JSON.stringify(body) }),
     });
-    return readReply(response, await response.text());
+    const reply: Reply<Fields> = readReply(response, await response.text());
+    // A browser can't sell without a session. The check locks it and offers to sign in again, which would lose
+    // an open receipt. So with goods on the receipt, only its sale asks for this check.
+    if (reply.signedOut && !isDesktop() && !window.cart?.length) window.checkCurrentShift?.({ quiet: true });
+    return reply;
   } catch (error) {
     if (notesFailure) window.posNetFailAt = Date.now();
     return { ok: false, status: 0, answer: {}, failure: error as Error, signedOut: false };

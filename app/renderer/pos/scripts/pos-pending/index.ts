@@ -39,7 +39,12 @@ export {
 } from './draw-list.ts';
 export { loadPendingReceipts, loadPendingReceiptsOffline } from './load-list.ts';
 export { hasParkedAndNewGoods, holdCurrentReceipt } from './park-receipt.ts';
-export { adoptHolds, takeBackHoldsOf, unansweredHoldsOf } from './parking-attempts.ts';
+export {
+  adoptHolds,
+  takeBackHoldsOf,
+  unansweredHoldsOf,
+  warnOfRestoredElsewhere,
+} from './parking-attempts.ts';
 export { resetRestoredPendingLink, restorePendingReceipt, restoreUnderWay } from './restore.ts';
 export {
   pendingSoldWarnCancel,

@@ -1,11 +1,18 @@
 /** Attempts to park the open receipt whose result is not known: they are still running or unanswered. */
 import type { CartLine } from '../../globals.ts';
 import { currentCashier } from '../../lib/context.ts';
-import { posClientToken } from '../pos-core/index.ts';
+import { askServer } from '../../lib/server.ts';
+import { endToasts, posClientToken, showToast } from '../pos-core/index.ts';
 import { loadPendingReceipts } from './load-list.ts';
 import { parkedStore } from './page-store.ts';
-import { expectLateArrival, type ParkingRequest, takeBackParking } from './shelf/park.ts';
+import { expectLateArrival, type ParkingRequest, postParking, takeBackParking } from './shelf/park.ts';
 import { itemsTotal } from './shelf/rows.ts';
+
+const CHECK_TIMEOUT_MS = 3000;
+const NOTICE_MS = 10_000;
+const RESTORED_ELSEWHERE =
+  'Этот чек был отложен, и его уже восстановили или удалили из отложек. ' +
+  'Если он оплачен на другом устройстве, очистите корзину. Если нет — нажмите «ОПЛАТА» ещё раз';
 
 export interface ParkingAttempt extends ParkingRequest {
   /** The line objects of the cart, each with the quantity that is parked. */
@@ -66,6 +73,7 @@ export function endParkingAttempt(attempt: ParkingAttempt): void {
  * server would answer with the old parked receipt, which has already left the list.
  */
 export function _resetHoldIdentity(): void {
+  endToasts('restored');
   for (const attempt of openAttempts) if (attempt.runningPresses === 0) openAttempts.delete(attempt);
 }
 
@@ -95,6 +103,26 @@ export function takeBackHoldsOf(lines: Map<CartLine, number>): void {
     attempt.isTakenBack = true;
     takeBackParkingAndReloadList(attempt);
   }
+}
+
+/**
+ * Returns true and warns the cashier if these goods were parked without an answer, and their parked receipt has
+ * left the list since: another browser may already have sold it. To find the receipt, this parks the goods again
+ * under the same token, and takes them off the list.
+ */
+export async function warnOfRestoredElsewhere(lines: Map<CartLine, number>): Promise<boolean> {
+  for (const attempt of attemptsWithLines(lines)) {
+    if (attempt.runningPresses > 0 || !parkedStore.mayArriveUntil.has(attempt.row.client_token)) continue;
+    const { answer } = await postParking(parkedStore, attempt.row, CHECK_TIMEOUT_MS);
+    if (!answer.pending) continue;
+    const path = `/api/pos/pending-receipt/${answer.pending.id}?tombstone=1&reason=restore`;
+    const removal = await askServer(path, { method: 'DELETE', timeoutMs: CHECK_TIMEOUT_MS });
+    if (removal.answer.success || removal.status === 404) endParkingAttempt(attempt);
+    if (removal.status !== 404) continue;
+    showToast(RESTORED_ELSEWHERE, 'warning', NOTICE_MS, 'restored');
+    return true;
+  }
+  return false;
 }
 
 /** While the till is online, loading the list also tells the server to delete the receipt. */

@@ -32,10 +32,10 @@ export async function completeSale(): Promise<void> {
   });
 }
 
-/** Returns true when this sale must not be sent, because an earlier one is booked, or may be. */
+/** Returns true when this sale must not be sent now, because its goods are sold already, or may be. */
 export async function resolveEarlierAttempt(sale: Sale): Promise<boolean> {
   const earlier = findConflictingSale(sale);
-  if (!earlier) return false;
+  if (!earlier) return (await window.warnOfRestoredElsewhere?.(sale.sold)) ?? false;
   const recorded = await findBookedSale(earlier, sale);
   if (recorded) {
     if (recorded.charge) rememberCharge(recorded.charge);

@@ -2,7 +2,7 @@
 
 import { isDesktop } from '../../lib/context.ts';
 import { posConnDoubt, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
-import { _isLocalShiftMode } from '../pos-shifts/index.ts';
+import { _isLocalShiftMode, checkCurrentShift } from '../pos-shifts/index.ts';
 import { _posNoteSaleLocal, stopAnswerTimer } from './answer-times.ts';
 import { closeReceipt } from './close-receipt.ts';
 import { markSaleUnanswered } from './kept-sale.ts';
@@ -58,8 +58,17 @@ export async function sellAfterServerFailure(
     }
     showToast(saved.error || (sale.force_ofd ? FISCAL_UNSAVED_TEXT : 'Ошибка сохранения оффлайн'), 'error');
   } else showToast(sale.force_ofd ? FISCAL_UNSENT_TEXT : 'Ошибка сервера', 'error');
-  markSaleUnanswered();
+  keepSaleForSignIn();
   window._warnTerminalChargedNoSale?.();
+}
+
+/**
+ * Perhaps the cashier's session has ended. Then the check locks a browser and offers to sign in again. The kept
+ * sale brings the receipt back after that.
+ */
+export function keepSaleForSignIn(): void {
+  markSaleUnanswered();
+  if (!isDesktop()) checkCurrentShift({ quiet: true });
 }
 
 const savedWithoutNetText = (number: string) => `Сеть недоступна! Чек №${number} сохранён оффлайн`;

@@ -12,7 +12,7 @@ import { postSale } from './post-sale.ts';
 import { onlineSaleMirror, type RecordedSale, type Sale, type SaleAnswer, salePayload } from './records.ts';
 import { _showSaleRejectToast, refusalText } from './refusal.ts';
 import { _saleRegisterId } from './register.ts';
-import { sellAfterServerFailure } from './sell-on-till.ts';
+import { keepSaleForSignIn, sellAfterServerFailure } from './sell-on-till.ts';
 import { readBookedSale, warnOfBookedSale, withCashHandedOver } from './unanswered-sale.ts';
 import { orphanRefusedChargeAndWarn } from './unrecorded-charge.ts';
 
@@ -43,6 +43,7 @@ export async function sellOnline(sale: Sale): Promise<void> {
     orphanRefusedChargeAndWarn(sale.charge, refusalText(status, answer));
     return;
   }
+  if (status === 401) keepSaleForSignIn();
   _showSaleRejectToast(status, answer);
   window._warnTerminalChargedNoSale?.(hasNewSum);
 }
