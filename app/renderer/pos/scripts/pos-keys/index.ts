@@ -3,7 +3,7 @@
  * scripts define their windows here, so this script loads first and imports from none of them.
  */
 import { feelBothFingers } from '../../../lib/two-fingers.ts';
-import { bringOwnWindows } from './own-windows.ts';
+import { addMissingWindows } from './missing-windows.ts';
 import { watchSearchField } from './search-buffer.ts';
 import { watchTouches } from './touch.ts';
 
@@ -28,7 +28,7 @@ export {
 export { isSecondTouch } from './touch.ts';
 export { defineWindow } from './window-registry.ts';
 
-bringOwnWindows();
+addMissingWindows();
 watchTouches();
 feelBothFingers();
 watchSearchField();

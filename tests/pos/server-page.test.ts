@@ -13,7 +13,7 @@ const shiftTills = useShiftTills();
 
 const smallestPage = join(import.meta.dirname, '../../practice-shop/smallest-page.html');
 
-/** The shop's page keeps its constants and scripts, but has neither our elements nor our styles. */
+/** The shop's page keeps its constants and scripts, but has neither the till's elements nor its styles. */
 function serveSmallestPage(shop: Shop): void {
   const showPage = (call: Call) => {
     const { status, body, headers } = findRoute('GET', '/pos')!.handler(call) as Answer;
