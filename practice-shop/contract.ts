@@ -1,13 +1,15 @@
 /**
- * Everything that the till sends to a shop's server, and everything that it reads from the answers. If you write
- * a server, keep to this table. The practice shop keeps exactly to it (`keep-contract.ts`): it refuses all other
- * fields of a request and drops all other fields of an answer.
+ * All requests that the till sends to a shop's server, with all fields that it sends, and all that it reads from
+ * the answers. If you write a server, follow this table. The practice shop follows it exactly
+ * (`keep-contract.ts`): it refuses all other fields of a request, and sends no other fields in its answers.
  *
- * - `sends` has the fields of the JSON body. With `sends: ''`, there is no body, but still the content type of JSON.
- *   Names behind "?" in the path may stand in the query.
- * - `reads` has the fields of the JSON answer. '*' allows any answer. Without `reads`, only the status counts.
- * - In brackets stand the fields of a record, or of each record in a list. Without brackets, any value is allowed.
- * - "+" marks an extra: the till works without it, and `extras` says what it is good for.
+ * - In a path, ":id" stands for a value. After "?" come the fields that the query may have.
+ * - `sends` lists the fields of the JSON body. `sends: ''` means that the request has the content type of JSON,
+ *   but no body.
+ * - `reads` lists the fields of the JSON answer. '*' allows any answer. Without `reads`, only the status counts.
+ * - `items(name price)` means that `items` is a record with these fields, or a list of such records. A field
+ *   without brackets can have any value.
+ * - "+" marks an extra. The till also works with a server that ignores it. `extras` says what it is good for.
  */
 export interface Exchange {
   sends?: string;
@@ -19,9 +21,10 @@ export interface Exchange {
 export const extras: Record<string, string> = {
   client_token:
     'If the till repeats a request with the same token, return the first answer and book nothing.',
-  cashier_id: 'Whose shift it is. With it, a till in a browser never closes the shift of another cashier.',
+  cashier_id:
+    'The owner of the shift. With it, a till in a browser never closes the shift of another cashier.',
   cashier_name: 'The till names this cashier when it refuses to close the shift.',
-  operation_id: 'The key of a refund. If it comes again, also in an upload, the refund is booked already.',
+  operation_id: 'The key of a refund. If it comes again, here or in an upload, the refund is already booked.',
 };
 
 const refusal = 'success error code';
@@ -57,11 +60,11 @@ const order = `${orderRow} payment_method notes delivery_cost
 const supplyRequest = 'supplier_id requested_date items(product_id quantity)';
 const correction = 'success error amount payment_method new_method customer_name current_debt';
 
-// What a Kaspi terminal answers: all fields at the top, or the last six inside `data`.
+// The answer of a Kaspi terminal. The last six fields may also be inside `data`.
 const kaspiAnswer = `error raw statusCode errorText data message processId status subStatus transactionId chequeInfo`;
 
 // The lists that the till downloads, one by one or all together.
-// `pin_hash` must change whenever the PIN changes, and only then. The README explains its form.
+// `pin_hash` must change whenever the PIN changes, and only then. The project's README explains its form.
 const cashier = 'id username name display_name role pin_hash has_pin register_id';
 const lists = {
   cashiers: `success error cashiers(${cashier}) admin_authorizers(${cashier})`,
@@ -89,11 +92,14 @@ const uploaded =
 const loggedItems = 'success error synced_ids synced_count errors_count';
 
 /**
- * The constants that the server writes into the POS page, before its scripts. `POS_FLAGS`, `currentShiftNumber` and
- * `cashiersList` may be missing. With `cashiersList`, the page must draw the list of sellers itself.
+ * The server writes these constants into the POS page, before the till's scripts. `POS_FLAGS`,
+ * `currentShiftNumber` and `cashiersList` may be missing. With `cashiersList`, the page must draw the list of
+ * sellers itself.
+ *
  * After the scripts, the page calls `initBankAccounts(accounts, isSplit)`, `initTerminals(terminals)` and
  * `applyXReportAllowed(isAllowed)`.
- * `smallest-page.html` has all elements that a page needs. The scripts skip the others that it lacks.
+ *
+ * `smallest-page.html` has all elements that the page needs. All others may be missing.
  */
 export const pageConstants = `POS_FLAGS currentShiftNumber cashiersList(id name)
   POS_STATIC_VERSION POS_SETTINGS_VERSION POS_MIN_CASHIER_VERSION POS_REGISTER_ID
@@ -110,8 +116,8 @@ export const pageConstants = `POS_FLAGS currentShiftNumber cashiersList(id name)
 export const signInConstants = 'CASHIERS(id display_name has_pin is_locked) REGISTERS(id name)';
 
 export const contract: Record<string, Exchange> = {
-  // Pairing, sign-in and the probe. These requests and the next two groups come from the till's host.
-  // The till's own page sends the code, so the answer must allow requests from any origin.
+  // Pairing, sign-in and the probe. These requests and the next two groups come from the till's host. Only the
+  // pairing code comes from a page of the till, so its answer must allow requests from any origin (CORS).
   'POST /api/cashier-app/pair': {
     asText: true,
     sends: 'code app_version',
@@ -137,9 +143,9 @@ export const contract: Record<string, Exchange> = {
   // The main window opens this address. The answer sets the cookie of the session and leads to the POS page.
   'GET /api/cashier-app/auth-redirect?session_id': {},
 
-  // Lists for work without the server. All requests of this group and the next one have the headers X-Shop-Code and
-  // X-Cashier-Token. Except for the hash and the stock, they also have X-Store-Id. `cash-registers`, `cashiers`, `login`
-  // and `verify-session` have all three headers, too.
+  // Lists for work without the server. All requests of this group and the next one have the headers X-Shop-Code
+  // and X-Cashier-Token. Except for the hash and the stock, they also have X-Store-Id. `cash-registers`,
+  // `cashiers`, `login` and `verify-session` have all three headers, too.
   'GET /api/cashier-app/products': { reads: `${catalogue} timezone` },
   'GET /api/cashier-app/products/incremental?since': {
     reads: `${catalogue} is_incremental all_product_ids sync_timestamp`,
@@ -164,9 +170,10 @@ export const contract: Record<string, Exchange> = {
         .join(' ')})`,
   },
 
-  // Records that were made without the server. The till sends a record until the server reports it as booked. So book
-  // a sale only once by its `operation_id`, and a refund or repayment by its `local_id`. If it comes again, answer as
-  // for the first time. "#ofd" at the end of an `operation_id` asks for a fiscal receipt of the same sale.
+  // Records that were made without the server. The till repeats a record until the server reports it as booked.
+  // So book each `operation_id` of a sale only once, and each `local_id` of a refund or repayment. If it comes
+  // again, answer as for the first time. "#ofd" at the end of an `operation_id` asks for a fiscal receipt of the
+  // same sale.
   'POST /api/cashier-app/sync-sales': {
     sends: `sales(id local_id synced created_at operation_id receipt_number discount_amount
       service_fee_amount service_fee_percent service_fee_name total payment_method cash_received change_amount cashier_id
@@ -231,8 +238,9 @@ export const contract: Record<string, Exchange> = {
     sends: 'opening_cash',
     reads: `${refusal} shift(id register_id register_name opened_at opened_hours_ago expected_cash is_empty)`,
   },
-  // `closing_cash` is 0 if the drawer is empty. It is also 0 with `expect_empty` or with the rule
-  // `pos_auto_closing_cash`, because nobody has counted then. Only in these cases, enter the expected sum.
+  // `closing_cash` is 0 if the cashier has found the drawer empty. It is also 0 if nobody has counted the cash:
+  // with `expect_empty`, or with the rule `pos_auto_closing_cash`. Enter the expected sum only if nobody has
+  // counted.
   // `bill_counts` is like {"5000": 3}, and `sales_by_bank` is like {"Алатау": {"count": 2, "total": 900}}.
   'POST /api/shift/close': {
     sends: 'closing_cash comment bill_counts expect_empty +client_token',
@@ -282,7 +290,8 @@ export const contract: Record<string, Exchange> = {
   // Sales. If a sale comes again with the same `operation_id`, here or in an upload, answer with success and
   // book nothing. The till knows these refusals: status 409 with the code INSUFFICIENT_STOCK, status 403 with
   // the code TIME_RESTRICTED, and codes that begin with LOYALTY. The precheck comes before a card payment.
-  // Only its refusals with status 400, 403 and 409 stop the payment.
+  // Only its refusals with status 400, 403 and 409 stop the payment. It has the member and the spent bonuses
+  // only in `_loyalty` of the first item.
   'POST /api/pos/sale/precheck': { sends: `items(${soldItem})`, reads: saleRefusal },
   'POST /api/pos/sale': {
     sends: `operation_id items(${soldItem}) discount_amount service_fee_amount service_fee_percent service_fee_name
@@ -303,8 +312,8 @@ export const contract: Record<string, Exchange> = {
 
   // Parked receipts. If a receipt comes again with the same `client_token` or `origin_offline_number`, return
   // the first one. If its goods were probably sold, refuse to restore it with status 409 and the code
-  // PENDING_LIKELY_SOLD, unless `force` is 1. With `tombstone`, the receipt has already left the list on the
-  // till. Then status 404 means that your list does not have it either.
+  // PENDING_LIKELY_SOLD, unless `force` is 1. With `tombstone`, the till has already removed the receipt from its
+  // own list. Then status 404 means that your list does not have it either.
   'GET /api/pos/pending-receipts': {
     reads: `max pending_receipts(id receipt_number items items_count total_amount created_at origin_offline_number
       probably_sold(receipt_number time))`,
@@ -383,9 +392,8 @@ export const contract: Record<string, Exchange> = {
     reads: correction,
   },
 
-  // Deliveries.
-  // `status` is "active" or another `data-filter` of the elements `.delivery-chip` in the server's own page. If
-  // the page has none, the till also asks for "delivered", "cancelled" and "all".
+  // Deliveries. `status` is the `data-filter` of an element `.delivery-chip` in the server's own page. If the page
+  // has no such elements, the till asks for "active", "delivered", "cancelled" and "all".
   'GET /api/pos/delivery/list?status': { reads: `success error orders(${orderRow})` },
   'GET /api/pos/delivery/:id': { reads: `success error order(${order})` },
   'POST /api/pos/delivery/:id/start-cooking': { reads: 'success error' },

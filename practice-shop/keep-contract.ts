@@ -1,4 +1,4 @@
-/** Holds the till and the practice shop to `contract.ts`. */
+/** Checks that the till keeps to `contract.ts`, and makes the practice shop keep to it. */
 import { contract } from './contract.ts';
 import { Answer, type Call, createRouter, refuse } from './http.ts';
 
@@ -53,7 +53,8 @@ export function checkRequest(method: string, { path, headers, query, body }: Cal
   if (!rules) return;
   const type = headers['content-type']?.split(';')[0];
   const isJson = type === 'application/json' || (rules.asText && type === 'text/plain');
-  // Some servers refuse an empty body if its type is JSON. So only requests that must have this type may.
+  // Some servers refuse an empty body with the content type of JSON. So only the requests with `sends: ''` may
+  // have both.
   const isEmpty = !Number(headers['content-length']);
   const isTypeWrong = rules.sends === undefined ? type && isEmpty : !isJson;
   const unknown = [
@@ -75,27 +76,27 @@ function findUnknown(value: unknown, fields: Fields, at = ''): string[] {
   );
 }
 
-/** What a server without the extras reads of a request. */
+/** Removes the extras from a request, because a server that does not know them ignores them. */
 export function dropExtras<Asked extends Call>(method: string, call: Asked): Asked {
   const { sends } = plainRulesOf(method, call.path) ?? {};
-  return sends ? { ...call, body: cut(call.body, sends) } : call;
+  return sends ? { ...call, body: pickFields(call.body, sends) } : call;
 }
 
-/** Drops everything from an answer that the contract does not name. */
+/** Removes everything from an answer that the contract does not name. */
 export function cutAnswer(method: string, path: string, answer: Answer, hasExtras: boolean): Answer {
   const rules = (hasExtras ? rulesOf : plainRulesOf)(method, path);
   if (!rules || !answer.headers['content-type']?.startsWith('application/json')) return answer;
   if (rules.reads === undefined) return new Answer(answer.status, '', {});
   return new Answer(
     answer.status,
-    JSON.stringify(cut(JSON.parse(String(answer.body)), rules.reads)),
+    JSON.stringify(pickFields(JSON.parse(String(answer.body)), rules.reads)),
     answer.headers,
   );
 }
 
-export function cut(value: unknown, fields: Fields): unknown {
+export function pickFields(value: unknown, fields: Fields): unknown {
   if (!fields || value === null || typeof value !== 'object') return value;
-  if (Array.isArray(value)) return value.map((entry) => cut(entry, fields));
+  if (Array.isArray(value)) return value.map((entry) => pickFields(entry, fields));
   const kept = Object.entries(value).filter(([name]) => fields.has(name));
-  return Object.fromEntries(kept.map(([name, part]) => [name, cut(part, fields.get(name)!)]));
+  return Object.fromEntries(kept.map(([name, part]) => [name, pickFields(part, fields.get(name)!)]));
 }

@@ -84,7 +84,7 @@ export const defaultSettings = {
   min_cashier_version: '',
   /** Counts the new pages that were released on the practice counter. The pages show this number in a corner. */
   page_release: 0,
-  /** Whether the shop knows the extras of `contract.ts`. Other servers may not know them. */
+  /** If false, the shop ignores the extras of `contract.ts`, like a server that does not know them. */
   extras: true,
   /** Whether the fiscal operator answers. */
   ofd_reachable: true,

@@ -12,7 +12,7 @@ import {
   readCookie,
   redirectAnswer,
 } from '../http.ts';
-import { cut, parseFields } from '../keep-contract.ts';
+import { parseFields, pickFields } from '../keep-contract.ts';
 import { pageVersions, releaseMark } from '../page-versions.ts';
 import { nextReceiptNumber } from '../sales.ts';
 import { readSettings, type Settings } from '../settings.ts';
@@ -64,12 +64,12 @@ function posPage(call: Call): object {
     POS_SETTINGS_VERSION: versions.settings_version,
     POS_MIN_CASHIER_VERSION: settings.min_cashier_version,
   };
-  const promised = cut(data, parseFields(pageConstants)) as typeof data;
+  const promised = pickFields(data, parseFields(pageConstants)) as typeof data;
   const page = renderPage(pages, 'pos_online', promised, releaseMark(settings.page_release));
   return new Answer(page.status, completePage(String(page.body), db, settings), page.headers);
 }
 
-/** What the server's own page does, without the till's scripts. */
+/** Adds what a server's own page does by itself: it fills in values and calls functions of the till's scripts. */
 function completePage(html: string, db: DatabaseSync, settings: Settings): string {
   const accounts = db.prepare('SELECT id, name FROM bank_accounts ORDER BY id').all();
   const calls = [
@@ -98,7 +98,7 @@ function loginPage({ db, pages }: Call): object {
     })),
     REGISTERS: db.prepare('SELECT id, name FROM registers ORDER BY id').all(),
   };
-  return renderPage(pages, 'browser_login', cut(data, parseFields(signInConstants)) as typeof data);
+  return renderPage(pages, 'browser_login', pickFields(data, parseFields(signInConstants)) as typeof data);
 }
 
 function endSession(db: DatabaseSync, id: string | null): void {

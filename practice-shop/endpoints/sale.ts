@@ -121,7 +121,7 @@ export const saleRoutes: Routes = routesForCashiers({
   'POST /api/pos/sale/precheck': (call) => {
     const { db, settings, body } = call;
     checkCart(call, body.items);
-    // The till sends no other field than the lines here. So the first line has the member, too.
+    // Here the till sends only the lines. So it puts the member into the first line.
     const loyalty = body.items[0]._loyalty;
     if (loyalty?.bonus_spent) checkBonuses(db, settings, loyalty, body.items);
     return { success: true };
