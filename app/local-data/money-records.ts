@@ -17,10 +17,10 @@ export function moneyRecordHandlers(host: Pick<Host, 'database' | 'sync'>): Requ
   }
 
   /**
-   * Tries a failed save once more, because the database's thread may crash after it has stored the record.
-   * The database recognises a record that it already has, so nothing is stored twice. Without the second try,
-   * the cashier would see an error and might pay out a refund twice. Notes are read twice, too, because the
-   * page takes an error for an empty list, and would overwrite them.
+   * If the database fails, tries once more. Its thread may crash after it has stored a record. The database
+   * recognises a record that it already has, so nothing is stored twice. Without the second try, the cashier
+   * would see an error and might pay out a refund twice. Reading the notes needs it, too: after an error, the
+   * page would take the notes for empty and overwrite them.
    */
   const tryTwice = <Answer>(work: () => Promise<Answer>) => work().catch(work);
 

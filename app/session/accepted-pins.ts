@@ -7,7 +7,8 @@ import { countAsShopWork } from '../sync/shop-work.ts';
  * server, whatever form the server's hashes have.
  */
 export function createPinKeeper(host: Pick<Host, 'state' | 'database' | 'sync'>) {
-  // Without the count, the till could change its shop meanwhile, and the PIN would work for a person there.
+  // While this work is counted, the till can't change to another shop. Otherwise the PIN could be stored for a
+  // person of the other shop.
   return countAsShopWork(host.state, {
     async keepAcceptedPin(kind: 'cashier' | 'admin', id: number, pin: string): Promise<IpcResult> {
       try {

@@ -251,7 +251,7 @@ test('a till that moves to another store downloads the whole catalogue, although
   expect(await till.sync.smartSyncProducts('h1')).toMatchObject({ skipped: true });
 });
 
-test('a till that moves to another store during a refused request does not take its prices for the old store', async () => {
+test('if the till moves to another store during a refused request, it does not store the prices of the new store', async () => {
   till.answers.products = wholeCatalogue;
   await till.sync.syncProductsFromServer();
   till.answers['products/incremental'] = ({ query, headers }: Asked) => {

@@ -33,7 +33,7 @@ export function syncCashiers(db: Store, sent: Cashier[]): IpcResult & UnusableFi
   return { success: true, count: cashiers.length, ...unusableField(unusable) };
 }
 
-/** The till's own hash is valid until the server sends another one, because then the PIN has changed. */
+/** The till's own hash stays valid until the server's hash changes, because then the PIN has changed. */
 function withOwnHash(person: Cashier, previous: Cashier | undefined): Cashier {
   if (!person.pin_hash || previous?.server_pin_hash !== person.pin_hash) return person;
   return { ...person, pin_hash: previous.pin_hash, server_pin_hash: person.pin_hash };

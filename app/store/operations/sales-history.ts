@@ -90,7 +90,10 @@ function searchByProductOrNumber(db: Store, query: string): HistorySearch {
   return { ...productSearch, isWanted: (sale) => hasNumber(sale) || productSearch.isWanted(sale) };
 }
 
-/** The first seven digits of a weight sticker are the product's barcode in the catalogue. */
+/**
+ * The first seven digits of a weight sticker are the product's barcode in the catalogue. Other codes are
+ * returned unchanged.
+ */
 function itemCodeOfSticker(code: string): string {
   return /^2[79]\d{11}$/.test(code) ? code.slice(0, 7) : code;
 }

@@ -34,7 +34,7 @@ test('a PIN works only for its owner, and every check of an administrator’s PI
   expect(operations.getUnsyncedAdminAuthorizations(db)).toEqual([]);
 });
 
-test('a PIN whose hash the till can’t read works after the server has accepted it, until its hash changes', async () => {
+test('a PIN whose hash the till can’t read works after the server has accepted it, until the server’s hash changes', async () => {
   const db = testStore();
   const people = (hash: string) => [
     { id: 1, name: 'Айгүл', pin_hash: `${hash}-1` },

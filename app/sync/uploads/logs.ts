@@ -64,7 +64,7 @@ function syncItemLog(
     path,
     read: log.read,
     send: createPortionSender(async (items) => {
-      // The server may know the rows by either name.
+      // Some servers may read `id`, others `local_id`.
       const named = items.map((item) => ({ id: item.local_id, ...item }));
       const answer = await sendRecords(host, path, { items: named });
       await ensureStored(

@@ -34,8 +34,8 @@ export function retryDelayOf({ row, refused }: UnbookedRecord<UploadNotes>): num
 /**
  * Notes which records the server has not booked. Call the returned function once after each run of an upload
  * queue. If the server has refused a record, or has booked other records in the same run, this counts as an
- * error of the record. Otherwise the server itself may be in trouble. Only after half an hour of trouble, a
- * failure counts as an error of every unsent record.
+ * error of the record. The upload can also set `countsAsError` itself. Otherwise the server itself may be in
+ * trouble. Only after half an hour of trouble, a failure counts as an error of every unsent record.
  */
 export function createUnbookedTracker<Row extends UploadedRecord & UploadNotes>(
   host: UploadHost,

@@ -298,8 +298,9 @@ export function renewExactAmount(): void {
 }
 
 /**
- * Called when a refused sale has a new total. Without a typed sum, the customer has handed over exactly the old
- * total, and the next Enter must not take the new one for it.
+ * Call this when the total has changed because the server has refused the sale. If the cashier had typed no
+ * received sum, the customer has handed over the old total. Without this, the next Enter would record the new
+ * total as received.
  */
 export function keepReceivedAmount(amount: number): void {
   if (typedAmount('received') === 0) setReceivedAmount(amount, 'till');

@@ -11,7 +11,7 @@ import { itemsTotal } from './shelf/rows.ts';
 const CHECK_TIMEOUT_MS = 3000;
 const NOTICE_MS = 10_000;
 const RESTORED_ELSEWHERE =
-  'Этот чек был отложен, и его уже восстановили или удалили из отложек. ' +
+  'Этот чек уже восстановили или удалили из отложек. ' +
   'Если он оплачен на другом устройстве, очистите корзину. Если нет — нажмите «ОПЛАТА» ещё раз';
 
 export interface ParkingAttempt extends ParkingRequest {

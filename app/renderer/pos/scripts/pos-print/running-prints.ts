@@ -2,7 +2,7 @@ import { pause } from '../../../lib/pause.ts';
 
 const MAX_WAIT_MS = 5000;
 
-/** Papers that the host has not answered yet. */
+/** Papers that are still being drawn or sent. */
 const runningPrints = new Set<Promise<unknown>>();
 
 export function trackRunningPrint(print: Promise<unknown>): void {
@@ -16,6 +16,6 @@ export async function waitForRunningPrints(): Promise<void> {
 }
 
 async function endOfPrints(): Promise<void> {
-  // If direct printing fails, the driver's print follows it.
+  // More papers can be added while this waits: if direct printing fails, the driver prints the paper.
   while (runningPrints.size > 0) await Promise.all(runningPrints);
 }

@@ -18,7 +18,7 @@ export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> |
   noteSentRefund(refund);
   // The browser may send the request twice by itself. Then the server refuses the second one because it has
   // booked the first one. But if the sale already had a refund before, the refusal is right.
-  const wasFree = !refund.attempt.wasUnanswered && (await findRefundOfSale(refund)) === 'none';
+  const hadNoRefund = !refund.attempt.wasUnanswered && (await findRefundOfSale(refund)) === 'none';
   const reply = await askServer<RefundAnswer>('/api/pos/refund', {
     body: refundRequest(refund),
     timeoutMs: REFUND_TIMEOUT_MS,
@@ -33,9 +33,10 @@ export async function sendRefund(refund: Refund): Promise<Answer<RefundAnswer> |
   if (answer.success) return answer;
   // If the request was sent twice and the server doesn't know operation ids, it may refuse the second request
   // because it has booked the first one. So look for a booked refund.
-  const mayBeBooked = wasFree || refund.attempt.wasUnanswered;
-  // Don't compare the registers then: on the paper, some servers may name the register that has sold the goods.
-  const isOwn = wasFree && Boolean(failure);
+  const mayBeBooked = hadNoRefund || refund.attempt.wasUnanswered;
+  // If the sale had no refund before, and no answer came, a booked refund is this one. So don't compare the
+  // registers: in the data of a refund, some servers may name the register that has sold the goods.
+  const isOwn = hadNoRefund && Boolean(failure);
   const bookedRefund = mayBeBooked ? await findRefundOfSale(refund, isOwn) : 'none';
   if (bookedRefund && bookedRefund !== 'none') {
     if (!bookedRefund.success) forgetSentRefund(refund);

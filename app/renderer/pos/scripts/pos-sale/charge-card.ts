@@ -64,10 +64,11 @@ async function takeCardAmount(sale: Sale, isWithoutServer: boolean): Promise<boo
     return chargeOnTerminal(sale, terminal, amount, isWithoutServer);
   if (stopForUnusedCharge(sale)) return false;
   const isByHand = amount > 0 && accountHasTerminal(accountId);
-  // After a try without an answer the goods may be booked already. Then the server would refuse them here, but
-  // not in the sale, which it recognises.
-  const usesTerminal = isByHand || (!unansweredSale() && accountHasTerminal(sale.banks.bank_account_id_left));
-  if (usesTerminal && !isWithoutServer && !(await _precheckCartBeforeTerminal(sale))) return false;
+  // After an unanswered try, the server may already have sold these goods. Then this check could refuse them,
+  // but the sale itself succeeds, because the server recognises it.
+  const mustCheckGoods =
+    isByHand || (!unansweredSale() && accountHasTerminal(sale.banks.bank_account_id_left));
+  if (mustCheckGoods && !isWithoutServer && !(await _precheckCartBeforeTerminal(sale))) return false;
   if (!isByHand) return true;
   if (!(await confirmDoneByHand('payment', amount, accountId))) return false;
   attachCharge(sale, { skipTerminal: true }, terminal?.id);

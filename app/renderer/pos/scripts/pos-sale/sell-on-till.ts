@@ -63,8 +63,8 @@ export async function sellAfterServerFailure(
 }
 
 /**
- * Perhaps the cashier's session has ended. Then the check locks a browser and offers to sign in again. The kept
- * sale brings the receipt back after that.
+ * The sale may have failed because the cashier's session has ended. In a browser, the check of the shift then
+ * locks the till and offers to sign in again. After that, the kept sale restores the receipt.
  */
 export function keepSaleForSignIn(): void {
   markSaleUnanswered();

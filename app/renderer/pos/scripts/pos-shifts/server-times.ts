@@ -13,7 +13,7 @@ const hasNoZone = (time: unknown): time is string =>
 
 const markAsUtc = (time: string) => `${time.replace(' ', 'T')}Z`;
 
-/** Must see each shift of the server before `addTimeZone` is used for its other times. */
+/** Call this with the server's shift before you use `addTimeZone`. */
 export function learnTimeZone({ opened_at, opened_hours_ago }: CurrentShift): void {
   if (!hasNoZone(opened_at) || typeof opened_hours_ago !== 'number') return;
   const openedAt = Date.now() - opened_hours_ago * HOUR_MS;

@@ -63,8 +63,8 @@ export async function finishClose(
   await releaseRegister();
   showShiftReceipt(summary);
   printShiftReceipt(summary);
-  // 0 is also sent for cash that was not counted. So a server may take an empty drawer for that, and enter the
-  // expected sum. Then the missing money is not in the report.
+  // The till also sends 0 if nobody has counted the cash. So if the cashier has counted 0, a server may still
+  // enter the expected sum. Then the report does not show that money is missing.
   const isCounted = !expect_empty && !_isAutoClosingCash();
   const bookedCash = amountOrZero(summary.closing_cash);
   if (isCounted && bookedCash !== closing_cash) {
