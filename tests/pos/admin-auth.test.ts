@@ -50,20 +50,23 @@ test('the till learns a PIN that the server has accepted, and no other', async (
 test.each<[string, number, number]>([
   ['has refused the PIN with status 401', 200, 0],
   ['has ended the session', 401, 1],
-])('if the server %s, the till checks the PIN itself only without a session', async (_, status, allowed) => {
-  const till = await tills.open('online', {
-    host: { verifyAdminPinOffline: acceptedPin },
-    server: {
-      [VERIFY_PIN_PATH]: { status: 401, body: { success: false, error: 'Отказано' } },
-      '/api/shift/current': { status, body: { success: status === 200, shift: null } },
-    },
-  });
-  await requestAdminAuth(till);
-  await till.type('1234');
-  await till.pass(500);
-  expect(await till.run('allowed.length')).toBe(allowed);
-  expect(await authError(till)).toBe(allowed ? '' : 'Отказано (попытка 1/3)');
-});
+])(
+  'the till checks the PIN itself if the session has ended, but not after a refusal: the server %s',
+  async (_, status, allowed) => {
+    const till = await tills.open('online', {
+      host: { verifyAdminPinOffline: acceptedPin },
+      server: {
+        [VERIFY_PIN_PATH]: { status: 401, body: { success: false, error: 'Отказано' } },
+        '/api/shift/current': { status, body: { success: status === 200, shift: null } },
+      },
+    });
+    await requestAdminAuth(till);
+    await till.type('1234');
+    await till.pass(500);
+    expect(await till.run('allowed.length')).toBe(allowed);
+    expect(await authError(till)).toBe(allowed ? '' : 'Отказано (попытка 1/3)');
+  },
+);
 
 test('a badge from a serial scanner is checked as a PIN, and is not stored', async () => {
   const till = await tills.open('offline', { host: { verifyAdminPinOffline: acceptedPin } });

@@ -69,7 +69,7 @@ describe('without a usable answer about the shift', () => {
 
 describe('a known shift', () => {
   test.each(['login-redirect', 'refuse'] as const)(
-    'does not hide from a browser that its session has ended, and the receipt survives the sign-in: %s',
+    'does not keep a browser from noticing that its session has ended, and the receipt survives the sign-in: %s',
     async (fault) => {
       const till = await tills.open({ before: (_, cashier) => cashier.post(OPEN_SHIFT_PATH) });
       await till.until('currentShift?.id');

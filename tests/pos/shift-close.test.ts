@@ -326,7 +326,7 @@ describe('the counted cash', () => {
     expect(till.shifts()[0]).toMatchObject({ closing_cash, bill_counts });
   });
 
-  test('the cashier learns it if the shop enters the expected sum instead of an empty drawer', async () => {
+  test('the cashier is told if the drawer was empty, but the shop has entered the expected sum', async () => {
     const till = await openCloseWizard({ settings: { pos_skip_salary_step: true } });
     await till.page.route(`**${CLOSE_SHIFT_PATH}`, async (route) => {
       till.shop.change({ pos_auto_closing_cash: true });

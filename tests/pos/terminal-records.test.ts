@@ -273,7 +273,7 @@ describe('a charge whose sale is refused', () => {
     expect([movedAmounts(till), till.sales().map(({ total }) => total)]).toEqual([[4710], [4710]]);
   });
 
-  test('is not even made by hand if the shop knows before that it will refuse the goods', async () => {
+  test('is not made by hand either if the shop says before the payment that it will refuse the goods', async () => {
     const till = await openTill();
     await till.run('getTerminals()[0].is_enabled = false');
     refuseOnce(till, `${SALE_PATH}/precheck`);
@@ -699,7 +699,7 @@ describe('a refund', () => {
     expect(await till.shown()).toBeNull();
   });
 
-  test('that another register has made between the parts of two banks causes no second question', async () => {
+  test('through two banks is stopped without a question if another register has refunded the sale meanwhile', async () => {
     const till = await openTill();
     await till.ring();
     await till.run(`openPaymentModal(); ${twoBanksScript}; void completeSale()`);

@@ -122,7 +122,7 @@ test.each<[string, Omit<Misbehaviour, 'path'>, string]>([
     'Нет доступа',
   ],
 ])(
-  'if the server sends %s instead of the terminals, the window tells it, and payments still go to the terminal',
+  'if the server sends %s instead of the terminals, the window shows the reason, and payments still go to the terminal',
   async (_, answer, reason) => {
     const { till, window, pressButton } = await openSettings();
     till.shop.misbehave({ path: '/api/terminals*', ...answer });
