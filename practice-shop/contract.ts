@@ -1,12 +1,13 @@
 /**
- * All requests that the till sends to a shop's server, with all fields that it sends, and all that it reads from
- * the answers. If you write a server, follow this table. The practice shop follows it exactly
+ * All requests that the till sends to a shop's server, with all fields that it sends, and all that it reads
+ * from the answers. If you write a server, follow this table. The practice shop follows it exactly
  * (`keep-contract.ts`): it refuses all other fields of a request, and sends no other fields in its answers.
  *
  * - In a path, ":id" stands for a value. After "?" come the fields that the query may have.
- * - `sends` lists the fields of the JSON body. `sends: ''` means that the request has the content type of JSON,
- *   but no body.
- * - `reads` lists the fields of the JSON answer. '*' allows any answer. Without `reads`, only the status counts.
+ * - `sends` lists the fields of the JSON body. `sends: ''` means that the request has the content type of
+ *   JSON, but no body. Without `sends`, it has neither.
+ * - `reads` lists the fields of the JSON answer. '*' allows any answer. Without `reads`, only the status
+ *   counts.
  * - `items(name price)` means that `items` is a record with these fields, or a list of such records. A field
  *   without brackets can have any value.
  * - "+" marks an extra. The till also works with a server that ignores it. `extras` says what it is good for.
@@ -116,8 +117,8 @@ export const pageConstants = `POS_FLAGS currentShiftNumber cashiersList(id name)
 export const signInConstants = 'CASHIERS(id display_name has_pin is_locked) REGISTERS(id name)';
 
 export const contract: Record<string, Exchange> = {
-  // Pairing, sign-in and the probe. These requests and the next two groups come from the till's host. Only the
-  // pairing code comes from a page of the till, so its answer must allow requests from any origin (CORS).
+  // Pairing, sign-in and the probe. These requests and the next two groups come from the till's host. Only
+  // the pairing code comes from a page of the till, so its answer must allow requests from any origin (CORS).
   'POST /api/cashier-app/pair': {
     asText: true,
     sends: 'code app_version',
@@ -143,9 +144,9 @@ export const contract: Record<string, Exchange> = {
   // The main window opens this address. The answer sets the cookie of the session and leads to the POS page.
   'GET /api/cashier-app/auth-redirect?session_id': {},
 
-  // Lists for work without the server. All requests of this group and the next one have the headers X-Shop-Code
-  // and X-Cashier-Token. Except for the hash and the stock, they also have X-Store-Id. `cash-registers`,
-  // `cashiers`, `login` and `verify-session` have all three headers, too.
+  // Lists for work without the server. All requests of this group and the next one have the headers
+  // X-Shop-Code and X-Cashier-Token. Except for the hash and the stock, they also have X-Store-Id.
+  // `cash-registers`, `cashiers`, `login` and `verify-session` have all three headers, too.
   'GET /api/cashier-app/products': { reads: `${catalogue} timezone` },
   'GET /api/cashier-app/products/incremental?since': {
     reads: `${catalogue} is_incremental all_product_ids sync_timestamp`,
@@ -170,10 +171,10 @@ export const contract: Record<string, Exchange> = {
         .join(' ')})`,
   },
 
-  // Records that were made without the server. The till repeats a record until the server reports it as booked.
-  // So book each `operation_id` of a sale only once, and each `local_id` of a refund or repayment. If it comes
-  // again, answer as for the first time. "#ofd" at the end of an `operation_id` asks for a fiscal receipt of the
-  // same sale.
+  // Records that were made without the server. The till repeats a record until the server reports it as
+  // booked. So book each `operation_id` of a sale only once, and each `local_id` of a refund or repayment. If
+  // it comes again, answer as for the first time. "#ofd" at the end of an `operation_id` asks for a fiscal
+  // receipt of the same sale.
   'POST /api/cashier-app/sync-sales': {
     sends: `sales(id local_id synced created_at operation_id receipt_number discount_amount
       service_fee_amount service_fee_percent service_fee_name total payment_method cash_received change_amount cashier_id
@@ -238,10 +239,10 @@ export const contract: Record<string, Exchange> = {
     sends: 'opening_cash',
     reads: `${refusal} shift(id register_id register_name opened_at opened_hours_ago expected_cash is_empty)`,
   },
-  // `closing_cash` is 0 if the cashier has found the drawer empty. It is also 0 if nobody has counted the cash:
-  // with `expect_empty`, or with the rule `pos_auto_closing_cash`. Enter the expected sum only if nobody has
-  // counted.
-  // `bill_counts` is like {"5000": 3}, and `sales_by_bank` is like {"Алатау": {"count": 2, "total": 900}}.
+  // `closing_cash` is 0 if the cashier has found the drawer empty. It is also 0 if nobody has counted the
+  // cash: with `expect_empty`, or with the rule `pos_auto_closing_cash`. Enter the expected sum only if
+  // nobody has counted. `bill_counts` is like {"5000": 3}, and `sales_by_bank` is like {"Алатау": {"count":
+  // 2, "total": 900}}.
   'POST /api/shift/close': {
     sends: 'closing_cash comment bill_counts expect_empty +client_token',
     reads: `${refusal} ofd_zreport_error ofd_zreport_info pending(id receipt_number items_count total_amount created_at)
@@ -312,8 +313,8 @@ export const contract: Record<string, Exchange> = {
 
   // Parked receipts. If a receipt comes again with the same `client_token` or `origin_offline_number`, return
   // the first one. If its goods were probably sold, refuse to restore it with status 409 and the code
-  // PENDING_LIKELY_SOLD, unless `force` is 1. With `tombstone`, the till has already removed the receipt from its
-  // own list. Then status 404 means that your list does not have it either.
+  // PENDING_LIKELY_SOLD, unless `force` is 1. With `tombstone`, the till has already removed the receipt from
+  // its own list. Then status 404 means that your list does not have it either.
   'GET /api/pos/pending-receipts': {
     reads: `max pending_receipts(id receipt_number items items_count total_amount created_at origin_offline_number
       probably_sold(receipt_number time))`,
@@ -328,8 +329,8 @@ export const contract: Record<string, Exchange> = {
   'DELETE /api/pos/pending-receipt/:id?admin_id tombstone reason at': { reads: 'success error' },
   'DELETE /api/pos/pending-receipt/by-token/:token?tombstone reason at': { reads: 'success error' },
 
-  // Past sales and refunds. The `register_name` of a refund is the `POS_REGISTER_NAME` of the register that made
-  // it. By this name, the till recognises its own refund if it got no answer.
+  // Past sales and refunds. The `register_name` of a refund is the `POS_REGISTER_NAME` of the register that
+  // made it. By this name, the till recognises its own refund if it got no answer.
   'GET /api/pos/history?offset page page_size date q _t': {
     reads: `error page total_pages total_count total total_amount sales(id receipt_number created_at created_at_ts cashier_name
       total discount_amount service_fee_amount payment_method fiscal_number has_refund operation_id type customer_name
@@ -392,15 +393,15 @@ export const contract: Record<string, Exchange> = {
     reads: correction,
   },
 
-  // Deliveries. `status` is the `data-filter` of an element `.delivery-chip` in the server's own page. If the page
-  // has no such elements, the till asks for "active", "delivered", "cancelled" and "all".
+  // Deliveries. `status` is the `data-filter` of an element `.delivery-chip` in the server's own page. If the
+  // page has no such elements, the till asks for "active", "delivered", "cancelled" and "all".
   'GET /api/pos/delivery/list?status': { reads: `success error orders(${orderRow})` },
   'GET /api/pos/delivery/:id': { reads: `success error order(${order})` },
   'POST /api/pos/delivery/:id/start-cooking': { reads: 'success error' },
   'POST /api/pos/delivery/:id/ship': { reads: `success error print_data(${order})` },
   'POST /api/pos/delivery/:id/cancel': { sends: 'reason', reads: 'success error' },
-  // Refuse to pay an order that is paid. Without `client_token`, a payment can come twice, because browsers
-  // repeat a request by themselves when a connection breaks.
+  // Refuse a payment for an order that is already paid. Without `client_token`, a payment can come twice,
+  // because browsers repeat a request by themselves when a connection breaks.
   'POST /api/pos/delivery/:id/deliver': {
     sends: 'payment_method cash_amount card_amount received bank_account_id +client_token',
     reads: 'success error receipt_number fiscal_number sale_data',

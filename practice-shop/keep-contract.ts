@@ -53,8 +53,8 @@ export function checkRequest(method: string, { path, headers, query, body }: Cal
   if (!rules) return;
   const type = headers['content-type']?.split(';')[0];
   const isJson = type === 'application/json' || (rules.asText && type === 'text/plain');
-  // Some servers refuse an empty body with the content type of JSON. So only the requests with `sends: ''` may
-  // have both.
+  // Some servers refuse an empty body with the content type of JSON. So only the requests with `sends: ''`
+  // may have both.
   const isEmpty = !Number(headers['content-length']);
   const isTypeWrong = rules.sends === undefined ? type && isEmpty : !isJson;
   const unknown = [

@@ -3,12 +3,12 @@ import { errorText, type IpcResult } from '../records/result.ts';
 import { countAsShopWork } from '../sync/shop-work.ts';
 
 /**
- * Returns the function to call when the server has accepted a PIN. The till can then check this PIN without the
- * server, whatever form the server's hashes have.
+ * Returns the function to call when the server has accepted a PIN. The till can then check this PIN without
+ * the server, whatever form the server's hashes have.
  */
 export function createPinKeeper(host: Pick<Host, 'state' | 'database' | 'sync'>) {
-  // While this work is counted, the till can't change to another shop. Otherwise the PIN could be stored for a
-  // person of the other shop.
+  // While this work is counted, the till can't change to another shop. Otherwise the PIN could be stored for
+  // a person of the other shop.
   return countAsShopWork(host.state, {
     async keepAcceptedPin(kind: 'cashier' | 'admin', id: number, pin: string): Promise<IpcResult> {
       try {

@@ -63,7 +63,7 @@ export function watchWindowState({ tools, targetId, emit, bringToFront }: Window
     const wanted = requestedState === newState;
     requestedState = null;
     if (isChangingState) return;
-    // The system can minimise the window, too, for example by Win+D. It may then come back as a normal window.
+    // The system can minimise the window, too, for example by Win+D. Its size may be normal after that.
     if (oldState === 'fullscreen' && newState === 'minimized') backToFullScreen = true;
     if (newState === 'fullscreen') emit('enter-full-screen');
     else if (oldState === 'minimized' && !backToFullScreen) emit('restore');

@@ -6,7 +6,7 @@ test.each([hashPinInShop, hashPin])('a hash matches its own PIN and no other', a
   const hash = await hashWith('4821');
   expect(await pinMatches('4821', hash)).toBe(true);
   expect(await pinMatches('4822', hash)).toBe(false);
-  // Of a key that was cut off, one byte is left. Every 256th PIN would match it.
+  // Only one byte of this key is left, so every 256th PIN would match it.
   expect(await pinMatches('4821', hash.replace(/(?<=\$..)[^$]+$/, ''))).toBe(false);
 });
 

@@ -16,8 +16,8 @@ export async function hashPin(pin: string): Promise<string> {
 }
 
 /**
- * Returns true if the till can check a PIN with this hash, because it has the form that `hashPin` returns. The
- * key must have at least 16 bytes. A shorter key was cut off, and many wrong PINs would match it.
+ * Returns true if the till can check a PIN with this hash, because it has the form that `hashPin` returns.
+ * The key must have at least 16 bytes. A shorter key was cut off, and many wrong PINs would match it.
  */
 export function isReadableHash(hash: unknown): hash is string {
   return typeof hash === 'string' && /^scrypt(\$\d+){3}\$[\w+/]{2,}=*\$[\w+/]{22,}=*$/.test(hash);

@@ -92,7 +92,7 @@ export interface StoredProduct {
 }
 
 export function toProduct({ more, promo, ...columns }: StoredProduct, promotion?: Promo): ProductRow {
-  // A scan online also stores the weight of the scanned bag. It is not the weight of the next one.
+  // After an online scan, the product is stored with the weight of the scanned bag. The next bag has another.
   const { weight_from_barcode, ...others } = readRecord<Fields>(more) ?? {};
   return {
     ...others,

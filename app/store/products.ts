@@ -26,7 +26,7 @@ export function withPromotionAndParts(db: Store, row: StoredProduct): ProductRow
   const product = toProduct(row, row.promo === null ? promotionsByProduct(db).get(row.id) : undefined);
   if (product.promo && getSetting(db, 'promotions_off')) product.promo = null;
   if (!row.is_bundle) return product;
-  // The server's list of parts need not contain their names.
+  // The server's list of parts may lack their names.
   const components = readBundleParts<BundleItem>(db, row.id, 'item').map((part) => ({
     name: selectOne<{ name: string }>(
       db,
@@ -46,7 +46,7 @@ export function withPromotionAndParts(db: Store, row: StoredProduct): ProductRow
 function promotionsByProduct(db: Store): NonNullable<Store['promotions']> {
   db.promotions ??= new Map(
     (getSetting<Promotion[]>(db, 'promotions') ?? []).flatMap(({ product_ids, percent, name }) =>
-      // A promotion without a list of products must not stop the sale of all products.
+      // Skip a promotion without a list of products. An error here would stop the sale of all products.
       Array.isArray(product_ids) ? product_ids.map((id) => [Number(id), { percent, name }]) : [],
     ),
   );

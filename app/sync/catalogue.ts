@@ -81,8 +81,8 @@ export function createCatalogueSync(
         return askServer(host, INCREMENTAL_PATH + query, { unparsedList: 'products' });
       };
       let answer = await ask(since ? `?since=${encodeURIComponent(since)}` : '');
-      // After a download of the whole catalogue, `since` is its `server_time`. Some servers may refuse this value
-      // here, so ask without it. A gateway error (above 500) says nothing about `since`.
+      // After a download of the whole catalogue, `since` is its `server_time`. Some servers may refuse this
+      // value here, so ask without it. A gateway error (above 500) says nothing about `since`.
       if (since && !answer.success && httpStatus(answer) <= 500) answer = await ask('');
       if (!answer.success) return { success: false, error: answer.error };
       // An answer without products must not be stored as a whole catalogue, because this would delete all

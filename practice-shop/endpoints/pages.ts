@@ -69,7 +69,9 @@ function posPage(call: Call): object {
   return new Answer(page.status, completePage(String(page.body), db, settings), page.headers);
 }
 
-/** Adds what a server's own page does by itself: it fills in values and calls functions of the till's scripts. */
+/**
+ * Adds what a server's own page does by itself: it fills in values and calls functions of the till's scripts.
+ */
 function completePage(html: string, db: DatabaseSync, settings: Settings): string {
   const accounts = db.prepare('SELECT id, name FROM bank_accounts ORDER BY id').all();
   const calls = [

@@ -161,7 +161,8 @@ test('a received sum that is typed while the last receipt is being parked is ask
   await till.press('F12');
   await till.type('1000');
   await till.press('Enter');
-  // The till closes the window twice: when it stops waiting for the answer, and when the answer comes after all.
+  // The till closes the window twice: when it stops waiting for the answer, and when the answer comes after
+  // all.
   await till.pass(30_000);
   await till.until(`!paymentModal.classList.contains('show')`);
   await till.press('F12');

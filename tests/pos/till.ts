@@ -100,8 +100,8 @@ export class Till {
 
   /**
    * Moves the page's time on. Between these calls it stands still, so no test depends on how busy the
-   * computer is. Waits for the answers before, because they may start timers, and after, because the test then
-   * looks at what they have changed.
+   * computer is. Waits for the answers before, because they may start timers, and after, because the test
+   * then looks at what they have changed.
    */
   async pass(ms: number): Promise<void> {
     await waitForAnswers(this.page);

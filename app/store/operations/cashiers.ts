@@ -40,8 +40,8 @@ function withOwnHash(person: Cashier, previous: Cashier | undefined): Cashier {
 }
 
 /**
- * Call this when the server has accepted a PIN. If the person's hash does not match it, the till makes a hash of
- * its own, because the server may hash PINs in any form. Returns whether the PIN was new to the till.
+ * Call this when the server has accepted a PIN. If the person's hash does not match it, the till makes a hash
+ * of its own, because the server may hash PINs in any form. Returns whether the PIN was new to the till.
  */
 export async function keepAcceptedPin(
   db: Store,
@@ -62,8 +62,8 @@ export async function keepAcceptedPin(
 }
 
 /**
- * The people who may sign in at the till. Administrators are not among them. An unreadable hash is left out, so
- * that the cashier page does not offer this cashier without the server.
+ * The people who may sign in at the till. Administrators are not among them. An unreadable hash is left out,
+ * so that the cashier page does not offer this cashier without the server.
  */
 export function getCashiers(db: Store): Cashier[] {
   return readList<Cashier>(db, 'cashier').map((person) =>

@@ -39,9 +39,9 @@ export interface PortionResult<Row> extends SyncResult {
  * smaller portions, until this record fails alone. At the end of the run, `noteUnbooked` gets all unbooked
  * records.
  *
- * The server may need seconds for each sale, because it also registers the sale with the fiscal data operator.
- * So if a request fails after a long time, the next runs send smaller portions, which then grow again. Create the
- * sender only once for each queue, because it remembers their size.
+ * The server may need seconds for each sale, because it also registers the sale with the fiscal data
+ * operator. So if a request fails after a long time, the next runs send smaller portions, which then grow
+ * again. Create the sender only once for each queue, because it remembers their size.
  */
 export function createPortionSender<Row extends QueuedRecord>(
   send: (rows: Row[]) => Promise<PortionResult<Row>>,

@@ -59,7 +59,7 @@ export function createRefundsUpload(host: UploadHost) {
     }
     const errors = Array.isArray(answer.errors) ? answer.errors : [];
     if (errors.length > 0) console.error('Сервер не принял возвраты:', JSON.stringify(errors));
-    // The server need not send `retry` for refunds. So an error with the refund's own id counts for it.
+    // For refunds, the server may leave out `retry`. So an error that names this refund counts as its error.
     const named = new Set(matchRowsToEntries(refunds, errors).map(([row]) => row));
     const unbooked = unbookedRecordsOf(refunds, answer, 'причина не названа').map((one) => ({
       ...one,
@@ -72,8 +72,8 @@ export function createRefundsUpload(host: UploadHost) {
 }
 
 /**
- * Only the till itself reads these fields. A server may refuse a request with fields that it does not know, and
- * then it would book no refund at all.
+ * Only the till itself reads these fields. A server may refuse a request with fields that it does not know,
+ * and then it would book no refund at all.
  */
 export function withoutTillFields(refund: Record<string, unknown>): Record<string, unknown> {
   const {

@@ -13,7 +13,7 @@ export function setText(id: string, text: string | number): void {
 export function setShown(id: string, shown: boolean): void {
   const element = findById(id);
   element?.toggleAttribute('hidden', !shown);
-  // The server's own page may hide an element by its style.
+  // The server's own page may hide an element by its attribute `style`.
   if (shown && element?.style.display === 'none') element.style.display = '';
 }
 

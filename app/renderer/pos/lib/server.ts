@@ -26,8 +26,8 @@ export async function askServer<Fields = object>(
       ...(body && { body: JSON.stringify(body) }),
     });
     const reply: Reply<Fields> = readReply(response, await response.text());
-    // A browser can't sell without a session. The check locks it and offers to sign in again, which would lose
-    // an open receipt. So with goods on the receipt, only its sale asks for this check.
+    // A browser can't sell without a session. The check of the shift locks the page and offers to sign in
+    // again. This would lose an open receipt. So with goods on the receipt, only their sale starts the check.
     if (reply.signedOut && !isDesktop() && !window.cart?.length) window.checkCurrentShift?.({ quiet: true });
     return reply;
   } catch (error) {

@@ -221,13 +221,13 @@ async function verifyPin(pin: string, { actionType, details }: AuthRequest): Pro
   });
   // The host can check this PIN later, when the server is away.
   if (answer.success === true) void host?.keepAdminPin?.(answer.admin_id!, pin);
-  // The host checks if the server gave no answer, or if the cashier's session has ended. Any other answer counts.
+  // The host checks if the server gave no answer, or if the session has ended. Any other answer counts.
   if (canVerifyOnTill && (status === 0 || (signedOut && (await hasSessionEnded())))) return verifyOnTill();
   if (failure) throw failure;
   return answer;
 }
 
-/** Asks for something else, because the status 401 may also mean that the PIN is wrong. */
+/** Sends another request, because the status 401 may also mean that the PIN is wrong. */
 async function hasSessionEnded(): Promise<boolean> {
   return (await askServer('/api/shift/current', { timeoutMs: SERVER_TIMEOUT_MS })).signedOut;
 }

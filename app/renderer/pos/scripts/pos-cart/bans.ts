@@ -45,7 +45,7 @@ function readBans(): Ban[] {
     name: rule.name ?? '',
     start: rule.time_start ?? '',
     end: rule.time_end ?? '',
-    // A rule without a list of products must not stop the sale of all products.
+    // A rule without a list of products bans nothing. An error here would stop the sale of all products.
     productIds: new Set(Array.isArray(rule.product_ids) ? rule.product_ids.map(Number) : []),
   }));
 }

@@ -5,8 +5,8 @@ import tillWindows from '../../windows.html';
 const MENU = 'extraFunctionsModal';
 
 /**
- * The shop's server may write its own online page. If this page lacks a window, or an element in a window, the
- * till adds its own window. This must run before any script looks for an element.
+ * The shop's server may write its own online page. If this page lacks a window, or an element in a window,
+ * the till adds its own window. This must run before any script looks for an element.
  */
 export function addMissingWindows(): void {
   const isOfflinePage = location.protocol === 'file:';
@@ -22,7 +22,7 @@ export function addMissingWindows(): void {
     if (!isComplete) {
       if (pageWindow) keepOrderFilters(pageWindow, tillWindow);
       pageWindow?.remove();
-      // Other windows of the page may have elements with the same ids. The scripts must find those of the till.
+      // Other windows of the page may use the same ids, but the scripts must find the till's elements.
       for (const { id } of inner) document.getElementById(id)?.removeAttribute('id');
     }
     // Move all windows to the end in the till's order, because a window covers those that stand before it.

@@ -19,7 +19,7 @@ function applyDocumentData(): void {
     setText('receiptNumber', POS_NEXT_RECEIPT);
   }
 
-  // Where the document does not name the rule, its own HTML or a call has already decided.
+  // If `storeSettings` lacks a rule, the page itself has already decided: by its HTML or by a call.
   const { pos_allow_cashier_supply_requests: supply, pos_allow_cash_operations: cash } = rules;
   if (supply !== undefined) setShown('supplyRequestBtn', supply);
   if (cash !== undefined) setShown('cashOpsBtn', cash);

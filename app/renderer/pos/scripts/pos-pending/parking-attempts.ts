@@ -106,9 +106,9 @@ export function takeBackHoldsOf(lines: Map<CartLine, number>): void {
 }
 
 /**
- * Returns true and warns the cashier if these goods were parked without an answer, and their parked receipt has
- * left the list since: another browser may already have sold it. To find the receipt, this parks the goods again
- * under the same token, and takes them off the list.
+ * Returns true and warns the cashier if these goods were parked without an answer, and their parked receipt
+ * has left the list since: another browser may already have sold it. To find the receipt, this parks the
+ * goods again under the same token, and takes them off the list.
  */
 export async function warnOfRestoredElsewhere(lines: Map<CartLine, number>): Promise<boolean> {
   for (const attempt of attemptsWithLines(lines)) {

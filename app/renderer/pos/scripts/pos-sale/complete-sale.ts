@@ -32,7 +32,7 @@ export async function completeSale(): Promise<void> {
   });
 }
 
-/** Returns true when this sale must not be sent now, because its goods are sold already, or may be. */
+/** Returns true when this sale must not be sent now, because its goods are already sold, or may be. */
 export async function resolveEarlierAttempt(sale: Sale): Promise<boolean> {
   const earlier = findConflictingSale(sale);
   if (!earlier) return (await window.warnOfRestoredElsewhere?.(sale.sold)) ?? false;

@@ -42,7 +42,7 @@ async function findProducts(text: string): Promise<Product[]> {
   if (exact) return [exact];
   const matching = await searchProducts(text);
   const sticker = parseWeightBarcode(text);
-  // The sticker of a weighed bag begins with the product's barcode. In the catalogue, zeros may stand before it.
+  // A weight sticker begins with the product's barcode. In the catalogue, zeros may stand before it.
   if (sticker)
     return matching.filter(({ barcode }) => barcode?.replace(/^0+/, '').startsWith(sticker.baseBarcode));
   return hasBarcodeFormat(text)

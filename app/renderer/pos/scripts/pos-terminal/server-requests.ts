@@ -20,8 +20,8 @@ export async function callTerminalsApi<Fields = object>(
     timeoutMs: TERMINALS_TIMEOUT_MS,
     ...question,
   });
-  // If the server has led the request to its sign-in page, the answer says nothing about terminals, even if it
-  // is JSON, for example "not found". But JSON with the status 401 may come from the terminal, so keep it.
+  // If the server has led the request to its sign-in page, the answer says nothing about terminals, even if
+  // it is JSON, for example "not found". But JSON with the status 401 may come from the terminal, so keep it.
   const isSignInPage = reply.signedOut && (reply.failure || reply.status !== 401);
   if (!isSignInPage) return reply;
   return { ...reply, ok: false, failure: null, answer: { error: SIGNED_OUT } as Answer<Fields> };

@@ -158,7 +158,7 @@ async function sendAndReport(
 /** Reloads the list of the history, and the details of this repayment if they are open. */
 async function reloadHistory(paymentId: number): Promise<void> {
   if (!isWindowOpen('historyModal')) return;
-  // Only a row that is in the list can be marked.
+  // First load the list, because the details mark their row in it.
   await loadSalesHistory(historyCurrentPage || 1);
   if (currentDebtPaymentData?.id === paymentId) await showDebtPaymentDetails(paymentId);
 }

@@ -22,7 +22,7 @@ export function showTerminalHelpTab(bank: TerminalBank): void {
   const findAll = (selector: string) => byId('terminalHelpModal').querySelectorAll<HTMLElement>(selector);
   for (const block of findAll('[data-thelp-bank]')) {
     block.hidden = block.dataset.thelpBank !== bank;
-    // The server's own page may hide a block by its style.
+    // The server's own page may hide a block by its attribute `style`.
     block.style.display = '';
   }
   for (const tab of findAll('[data-thelp-tab]'))
