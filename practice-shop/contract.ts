@@ -241,8 +241,8 @@ export const contract: Record<string, Exchange> = {
   },
   // `closing_cash` is 0 if the cashier has found the drawer empty. It is also 0 if nobody has counted the
   // cash: with `expect_empty`, or with the rule `pos_auto_closing_cash`. Enter the expected sum only if
-  // nobody has counted. `bill_counts` is like {"5000": 3}, and `sales_by_bank` is like {"Алатау": {"count":
-  // 2, "total": 900}}.
+  // nobody has counted.
+  // `bill_counts` is like {"5000": 3}, and `sales_by_bank` like {"Алатау": {"count": 2, "total": 900}}.
   'POST /api/shift/close': {
     sends: 'closing_cash comment bill_counts expect_empty +client_token',
     reads: `${refusal} ofd_zreport_error ofd_zreport_info pending(id receipt_number items_count total_amount created_at)

@@ -82,9 +82,7 @@ export const defaultSettings = {
   flags: {} as Record<string, unknown>,
   /** Tills with an older version are told to update. If it is empty, no till is told so. */
   min_cashier_version: '',
-  /**
-   * Counts the new pages that were released on the practice counter. The pages show this number in a corner.
-   */
+  /** Counts the new pages that were released on the practice counter. The pages show this number in a corner. */
   page_release: 0,
   /** If false, the shop ignores the extras of `contract.ts`, like a server that does not know them. */
   extras: true,

@@ -121,9 +121,7 @@ export function watchBrokenPages({ tools, sessionId, mainFrame, isAlive, reportF
   };
 }
 
-/**
- * The server's page may have other scripts, for example for statistics. The cashier can work without them.
- */
+/** The server's page may have other scripts, for example for statistics. The till can sell without them. */
 function isSellingScript(address: string, pageAddress: string): boolean {
   const { origin, pathname = '' } = URL.parse(address) ?? {};
   return origin === URL.parse(pageAddress)?.origin && /\/pos-[^/]+$/.test(pathname);

@@ -35,9 +35,7 @@ export function createPeopleSync(host: ListsHost) {
     return reportUnusableRows(host, 'cashiers', result);
   }
 
-  /**
-   * Without the server, only the last online cashier may sign in. After this cashier has left, nobody could.
-   */
+  /** Without the server, only the last online cashier may sign in. If this cashier has left, nobody could. */
   function forgetRemovedCashier(cashiers: Cashier[]): void {
     const config = host.config.load();
     const lastId = config.last_online_cashier_id;

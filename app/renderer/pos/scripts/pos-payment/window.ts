@@ -132,9 +132,7 @@ export function closePaymentModal(): void {
   if (wasOpen) showReceiptTotalToCustomer();
 }
 
-/**
- * Closes the window because the cart has changed. Returns false if it wasn't open, or if a sale is running.
- */
+/** Closes the window because the cart has changed. Returns false if it was not open, or if a sale is running. */
 export function closeOutdatedPayment(): boolean {
   if (!isWindowOpen('paymentModal') || isProcessingSale) return false;
   const origin = numberOriginOf('receivedInput');
