@@ -46,14 +46,16 @@ test('refunds that were made offline are booked once, and the cashier sees why o
 
   workplace.shop.behave();
   await workplace.shop.plugIn();
-  const countUnsent = () => page.evaluate('DesktopBridge.getAllUnsyncedCounts()').catch(() => null);
-  await expect.poll(countUnsent, { timeout: 90_000, interval: 300 }).toMatchObject({ total: 0 });
-  expect(
-    workplace.shop.db.prepare('SELECT sale_id, cashier_id, total FROM refunds ORDER BY sale_id').all(),
-  ).toEqual([
+  const bookedRefunds = () =>
+    workplace.shop.db.prepare('SELECT sale_id, cashier_id, total FROM refunds ORDER BY sale_id').all();
+  await expect.poll(bookedRefunds, { timeout: 90_000 }).toEqual([
     { sale_id: 1, cashier_id: 2, total: 528 },
     { sale_id: 2, cashier_id: 1, total: 528 },
   ]);
+  const refusalReasons = () =>
+    page.evaluate(`DesktopBridge.getOfflineRefunds().then(({ refunds }) =>
+      refunds.map(({ reject_reason }) => reject_reason).filter(Boolean))`);
+  await expect.poll(refusalReasons).toHaveLength(1);
   // Open the list directly, because the offer to go online may cover its tab by now.
   await page.evaluate('showRefundsModal()');
   await page.getByText('Сервер не принял: По этому чеку уже оформлен возврат').waitFor();
