@@ -282,15 +282,18 @@ test.each([
   await till.press('Escape');
   await till.run('openXReportModal()');
   await till.until('!xrBody.hidden');
-  const now = [timeInShop(new Date()), timeInShop(new Date(Date.now() - 60_000))];
-  expect(now).toContain((await till.text('xrGeneratedAt')).slice(-5));
+  // The last two minutes, because a new one may have begun since the shop's answer.
+  const recentTimes = () => [0, 60_000].map((ago) => timeInShop(new Date(Date.now() - ago)));
+  const generatedAt = (await till.text('xrGeneratedAt')).slice(-5);
+  expect(recentTimes()).toContain(generatedAt);
   await till.press('Escape');
 
   await till.run('showCloseShiftModal()');
   await till.type('1000');
   await till.page.click('#closeShiftBtn');
   await till.until(`shiftReceiptModal.classList.contains('show')`);
-  expect(now).toContain((await till.text('receiptClosedAt')).slice(-5));
+  const closedAt = (await till.text('receiptClosedAt')).slice(-5);
+  expect(recentTimes()).toContain(closedAt);
   const [[paper]] = (await till.hostCalls('printReceipt')) as [[{ html: string }]];
   expect(replaceNbsp(paper.html.replace(/<[^>]*>/g, ''))).toMatch(new RegExp(`Открытие: .*, ${opened}`));
 });
