@@ -13,8 +13,14 @@ const bankAccounts = [
 ];
 
 /** Opens the payment window with 1 500 ₸ to pay. */
-async function openPayment(rules: object = {}, POS_BANK_ACCOUNTS: object[] = []): Promise<Till> {
-  const till = await tills.open('online', { data: { storeSettings: rules, POS_BANK_ACCOUNTS } });
+async function openPayment(
+  rules: { split_bank_accounts?: boolean; [rule: string]: unknown } = {},
+  accounts: object[] = [],
+): Promise<Till> {
+  const till = await tills.open('online', {
+    data: { storeSettings: rules },
+    calls: `initBankAccounts(${JSON.stringify(accounts)}, ${Boolean(rules.split_bank_accounts)})`,
+  });
   await till.run(`cart = [${JSON.stringify(line(1, { price: 750, quantity: 2 }))}]; renderCart()`);
   await till.press('F12');
   return till;
@@ -187,7 +193,8 @@ test.each(['online', 'offline'] as const)(
         ...{ ofd_provider: 'webkassa', webkassa_enabled: isOn, ofd_fiscal_mode: 'card' },
       };
       const till = await tills.open(edition, {
-        data: edition === 'online' ? { storeSettings: rules, POS_BANK_ACCOUNTS: bankAccounts } : {},
+        data: edition === 'online' ? { storeSettings: rules } : {},
+        calls: `initBankAccounts(${JSON.stringify(bankAccounts)}, ${isOn})`,
         host: {
           getStoreSettings: rules,
           getBankAccounts: bankAccounts,

@@ -163,12 +163,7 @@ test('without the server a sale can be made by keyboard alone, and is stored on 
 test('a sale is sent to the shop with its payment, printed, and copied to the till', async () => {
   const till = await openTill('online', {
     rules: { split_bank_accounts: true },
-    data: {
-      POS_BANK_ACCOUNTS: [
-        { id: 1, name: 'Алатау' },
-        { id: 2, name: 'Дала' },
-      ],
-    },
+    calls: `initBankAccounts([{ id: 1, name: 'Алатау' }, { id: 2, name: 'Дала' }], true)`,
     answer: (body) => ({
       body: {
         ...acceptedSale,

@@ -98,7 +98,7 @@ test('if the bridge appears late, the offline page still starts, and only once',
   expect(await till.hostCalls('getSelectedCashier')).toHaveLength(1);
 });
 
-test('the online page shows the register, the receipt number and the sellers that the server names', async () => {
+test('the online page shows the register and the sellers that the server names', async () => {
   const till = await tills.open('online', {
     data: {
       storeSettings: {
@@ -107,7 +107,6 @@ test('the online page shows the register, the receipt number and the sellers tha
         multi_cashier_enabled: true,
       },
       POS_REGISTER_NAME: 'Касса 2',
-      POS_NEXT_RECEIPT: 10482,
     },
     server: {
       '/api/pos/cashiers': {
@@ -121,10 +120,7 @@ test('the online page shows the register, the receipt number and the sellers tha
       },
     },
   });
-  expect([await till.text('posRegisterName'), await till.text('receiptNumber')]).toEqual([
-    'Касса 2',
-    '10482',
-  ]);
+  expect(await till.text('posRegisterName')).toBe('Касса 2');
   expect(await till.isShown('discountBtn')).toBe(true);
   expect(await till.run('cashOpsBtn.hidden')).toBe(false);
 
@@ -141,7 +137,7 @@ test('the online page shows the register, the receipt number and the sellers tha
 
 test("a button is hidden or disabled if the shop's rule for it is off", async () => {
   for (const on of [true, false]) {
-    const rules = ['discount', 'price_edit', 'cash_operations', 'x_report', 'cashier_supply_requests'];
+    const rules = ['discount', 'price_edit', 'cash_operations'];
     const till = await tills.open('online', {
       data: {
         storeSettings: {
@@ -150,16 +146,14 @@ test("a button is hidden or disabled if the shop's rule for it is off", async ()
           loyalty: { enabled: on },
         },
       },
+      calls: `applyXReportAllowed(${on})`,
       server: {
         '/api/pos/cashiers': {
           body: { multi_cashier_enabled: true, cashiers: [{ id: 7, name: 'Айгерим' }] },
         },
       },
     });
-    const keys = [
-      ...['discountBtn', 'cashOpsBtn', 'xReportBtn', 'supplyRequestBtn'],
-      ...['loyaltyBtn', 'sellerSelectorWrap'],
-    ];
+    const keys = [...['discountBtn', 'cashOpsBtn', 'xReportBtn'], ...['loyaltyBtn', 'sellerSelectorWrap']];
     const visibleIds = () =>
       till.run(`${JSON.stringify(keys)}.filter((id) => !document.getElementById(id).hidden)`);
     await expect.poll(visibleIds).toEqual(on ? keys : []);

@@ -29,6 +29,8 @@ export interface TillOptions {
   server?: Record<string, ServerAnswer | ((body: unknown) => ServerAnswer)>;
   /** Constants that the server writes into the online page. */
   data?: Record<string, unknown>;
+  /** What the online page calls after its scripts, for example `initBankAccounts([])`. */
+  calls?: string;
   /** Changes the online page's HTML, because the server may write its own. */
   markup?: (html: string) => string;
   /** Runs before the page's own scripts. */
@@ -233,7 +235,7 @@ function fakeHostScript({ host = {}, without = [] }: TillOptions): string {
 
 async function answerPageRequests(
   till: Till,
-  { server = {}, data = {}, markup = (html) => html }: TillOptions,
+  { server = {}, data = {}, calls = '', markup = (html) => html }: TillOptions,
 ): Promise<void> {
   const constants = {
     storeSettings: {},
@@ -244,10 +246,9 @@ async function answerPageRequests(
   const script = Object.entries(constants).map(
     ([name, value]) => `const ${name} = ${JSON.stringify(value)};`,
   );
-  const document = (await readFile(join(BUILT_IN_PAGES, 'pos_online.html'), 'utf8')).replace(
-    '<!-- page-data -->',
-    () => `<script>${script.join('\n')}</script>`,
-  );
+  const document = (await readFile(join(BUILT_IN_PAGES, 'pos_online.html'), 'utf8'))
+    .replace('<!-- page-data -->', () => `<script>${script.join('\n')}</script>`)
+    .replace('</body>', () => `<script>${calls}</script></body>`);
   await till.page.route(`${origin}/**`, async (route) => {
     const request = route.request();
     const path = new URL(request.url()).pathname;

@@ -7,7 +7,6 @@ import type { CartLine } from '../../records/cart-line.ts';
 import type { BankAccount, LoyaltyMember } from '../../records/people.ts';
 import type { TimeRestriction } from '../../records/product.ts';
 import type { ShopRules } from '../../records/shop-rules.ts';
-import type { TerminalRecord } from '../../records/terminal.ts';
 import type { PrinterSettings, ReceiptSettings } from './lib/papers.ts';
 import type {
   HistoryDebtPayment,
@@ -46,8 +45,6 @@ export type StoreSettings = Partial<ShopRules> & {
   pos_allow_discount?: boolean;
   pos_max_discount_percent?: number;
   pos_allow_cash_operations?: boolean;
-  pos_allow_x_report?: boolean;
-  pos_allow_cashier_supply_requests?: boolean;
   pos_auto_closing_cash?: boolean;
   pos_skip_salary_step?: boolean;
   pos_print_webkassa_receipt?: boolean;
@@ -97,10 +94,6 @@ declare global {
   var POS_SETTINGS_VERSION: string | undefined;
   /** The oldest version of the program that the server accepts. Empty if it accepts all. */
   var POS_MIN_CASHIER_VERSION: string | undefined;
-  /** The number that the next receipt will get. */
-  var POS_NEXT_RECEIPT: string | number | undefined;
-  var POS_BANK_ACCOUNTS: BankAccount[] | undefined;
-  var POS_TERMINALS: TerminalRecord[] | undefined;
   var currentShiftNumber: string | number | undefined;
 
   // pos-offline, on the offline page only.

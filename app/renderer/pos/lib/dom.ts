@@ -12,9 +12,13 @@ export function setText(id: string, text: string | number): void {
 
 export function setShown(id: string, shown: boolean): void {
   const element = findById(id);
-  element?.toggleAttribute('hidden', !shown);
+  if (element) setElementShown(element, shown);
+}
+
+export function setElementShown(element: HTMLElement, shown: boolean): void {
+  element.toggleAttribute('hidden', !shown);
   // The server's own page may hide an element by its attribute `style`.
-  if (shown && element?.style.display === 'none') element.style.display = '';
+  if (shown && element.style.display === 'none') element.style.display = '';
 }
 
 /** A touch on the disabled button shows `whyNot`. */

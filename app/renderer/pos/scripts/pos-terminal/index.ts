@@ -6,7 +6,6 @@
 import { checkHalykAttemptLater } from './halyk/earlier-attempts.ts';
 import { watchKaspiAttempt } from './kaspi/earlier-attempts.ts';
 import { attemptsOfLastPage } from './memory/open-attempts.ts';
-import { initTerminals } from './terminals.ts';
 
 Object.assign(globalThis, { _posTerminalBusy: false } satisfies Partial<typeof globalThis>);
 
@@ -44,7 +43,6 @@ export {
 export { cancelTerminalOperation } from './windows/wait.ts';
 
 document.addEventListener('DOMContentLoaded', () => {
-  if (typeof POS_TERMINALS !== 'undefined') initTerminals(POS_TERMINALS);
   attemptsOfLastPage.then((left) => {
     for (const attempt of left) void (attempt.isHalyk ? checkHalykAttemptLater : watchKaspiAttempt)(attempt);
   });

@@ -1,4 +1,4 @@
-import { findById } from '../../lib/dom.ts';
+import { findById, setElementShown } from '../../lib/dom.ts';
 import { _vcArticlesCount } from './source.ts';
 
 /**
@@ -13,15 +13,11 @@ export async function initArticlesButton(): Promise<void> {
   if (!articlesButton || (await _vcArticlesCount()) === 0) return;
   const universalButton = findById<HTMLButtonElement>('universalProductBtn');
   const discountButton = findById('discountBtn');
-  if (!discountButton || getComputedStyle(discountButton).display === 'none') show(articlesButton);
+  if (!discountButton || getComputedStyle(discountButton).display === 'none')
+    setElementShown(articlesButton, true);
   else if (universalButton?.disabled) {
     universalButton.hidden = true;
     universalButton.before(articlesButton);
-    show(articlesButton);
-  } else show(card ?? articlesButton);
-}
-
-function show(entry: HTMLElement): void {
-  entry.hidden = false;
-  entry.style.removeProperty('display');
+    setElementShown(articlesButton, true);
+  } else setElementShown(card ?? articlesButton, true);
 }

@@ -1,5 +1,5 @@
 import { byId } from '../../../../lib/elements.ts';
-import { setText } from '../../../lib/dom.ts';
+import { setElementShown, setText } from '../../../lib/dom.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
 import { _isHalyk, getTerminals } from '../terminals.ts';
 import { setTerminalWindowOpen } from '../windows/parts.ts';
@@ -20,11 +20,7 @@ export function openTerminalHelpModal(bank?: TerminalBank): void {
 
 export function showTerminalHelpTab(bank: TerminalBank): void {
   const findAll = (selector: string) => byId('terminalHelpModal').querySelectorAll<HTMLElement>(selector);
-  for (const block of findAll('[data-thelp-bank]')) {
-    block.hidden = block.dataset.thelpBank !== bank;
-    // The server's own page may hide a block by its attribute `style`.
-    block.style.display = '';
-  }
+  for (const block of findAll('[data-thelp-bank]')) setElementShown(block, block.dataset.thelpBank === bank);
   for (const tab of findAll('[data-thelp-tab]'))
     tab.classList.toggle('active', tab.dataset.thelpTab === bank);
   setText(
