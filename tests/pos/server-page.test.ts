@@ -1,4 +1,4 @@
-/** The shop's server may write its own online page. */
+/** The shop's server may write its own online page, and its answers may have another form. */
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -138,4 +138,27 @@ test('the list of orders keeps the filters of the page, because only its server 
   const request = till.page.waitForRequest(/delivery\/list\?status=archive$/);
   await till.page.locator('.delivery-chip', { hasText: 'Архив' }).click();
   await request;
+});
+
+test('goods are sold for their `sale_price` if the server sends no `price`', async () => {
+  const till = await shiftTills.open();
+  await till.page.route(/\/api\/pos\/(quick-products|product|search)/, async (route) => {
+    const answer = await route.fetch();
+    await route.fulfill({
+      response: answer,
+      body: (await answer.text()).replaceAll('"price":', '"sale_price":'),
+    });
+  });
+  await till.until('currentShift?.id');
+  await till.run('openQuickProductsModal()');
+  await till.page.locator('.quick-group', { hasText: 'Хлеб' }).click();
+  await till.pass(400);
+  await till.page.locator('.quick-product', { hasText: 'Бородинский' }).click();
+  await till.page.click('#quickApplyBtn');
+  await till.scan('4870004110250');
+  await till.until('cart.length === 2');
+  await till.press('F12');
+  await till.press('Enter');
+  await till.until('cart.length === 0');
+  expect(till.shop.db.prepare('SELECT total FROM sales').all()).toEqual([{ total: 230 + 480 }]);
 });

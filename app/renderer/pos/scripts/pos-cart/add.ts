@@ -26,7 +26,6 @@ export type ProductToAdd = Product & {
    * another line.
    */
   weight_from_barcode?: number | null;
-  sale_price?: number | null;
   /** The quantity to add instead of 1. */
   _fixed_qty?: number;
   _force_new_line?: boolean;

@@ -20,7 +20,7 @@ export function needsTypedPrice({ id, is_universal, price }: ProductToAdd): bool
  */
 export function noPriceMessage(product: ProductToAdd): string | null {
   if (product.is_universal || product.quick_added) return null;
-  if (!_isZeroPrice(product.price ?? product.sale_price)) return null;
+  if (!_isZeroPrice(product.price)) return null;
   const name = product.name || '«без названия»';
   return `У товара «${name}» не задана цена. Откройте карточку и поставьте продажную цену.`;
 }

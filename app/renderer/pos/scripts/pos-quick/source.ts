@@ -7,7 +7,7 @@ import { isDesktop } from '../../lib/context.ts';
 import { askServer, replyError } from '../../lib/server.ts';
 import type { Paging } from '../../lib/tiles.ts';
 import { posFlag, posNetErrKind, posWaitNote, setOnlineStatus } from '../pos-core/index.ts';
-import { _localProductToPos } from '../pos-search/index.ts';
+import { _localProductToPos, withPrice } from '../pos-search/index.ts';
 
 /** Milliseconds after a failure in which the server is not asked, because each touch would cost a second. */
 const QUICK_SERVER_FAIL_MEMO_MS = 30_000;
@@ -51,7 +51,7 @@ type ServerPage = Paging & { type?: string; items?: unknown };
 function pageFromAnswer({ type, items, page, pages }: ServerPage): QuickPage | null {
   if (!Array.isArray(items) || !items.every(Boolean)) return null;
   if (type !== 'categories')
-    return { ...(items.length > 0 ? { products: items } : NO_PRODUCTS), page, pages };
+    return { ...(items.length > 0 ? { products: items.map(withPrice) } : NO_PRODUCTS), page, pages };
   if (items.length > 0) return { groups: items, page, pages };
   return { note: [NO_GROUPS, 'Настройте их в разделе Товары → Быстрые товары'] };
 }

@@ -24,6 +24,7 @@ export {
   getProductById,
   getProductsByIds,
   searchProducts,
+  withPrice,
 } from './lookup.ts';
 export { handleSearch } from './typed-search.ts';
 export { parseWeightBarcode } from './weight-sticker.ts';

@@ -93,7 +93,7 @@ export async function getProductsByIds(ids: number[], timeoutMs?: number): Promi
     if (wanted.length === 0) return [];
     const question = { body: { ids: wanted }, timeoutMs };
     const { answer } = await askServer<{ products: Product[] }>('/api/pos/products-by-ids', question);
-    return answer.products ?? [];
+    return (answer.products ?? []).map(withPrice);
   };
   const fromTill = async (wanted: number[]) => {
     const asked = wanted.map((id) => window.DesktopBridge?.getProductByIdOffline?.(id).catch(() => null));
@@ -133,6 +133,11 @@ export function _localProductToPos(row: ProductRow, sticker: WeightSticker | nul
   );
 }
 
+/** Call this for every product from the server, because some servers send the price only as `sale_price`. */
+export function withPrice<Found extends Product>(product: Found): Found {
+  return { ...product, price: product.price ?? product.sale_price };
+}
+
 /** Adds the weight from the label, so that it gets into the receipt together with the product. */
 function withStickerWeight<Found extends Product | null>(
   product: Found,
@@ -153,14 +158,14 @@ function askServerForProduct(barcode: string, timeoutMs?: number): Promise<Reply
 function productFromReply(reply: Reply<Product>): Product | null {
   if (reply.status === 404) return null;
   if (!reply.ok) throw replyError(reply);
-  return reply.answer.error ? null : (reply.answer as Product);
+  return reply.answer.error ? null : withPrice(reply.answer as Product);
 }
 
 async function askServerForProducts(text: string, timeoutMs?: number): Promise<Product[]> {
   const path = `/api/pos/search?q=${encodeURIComponent(text)}`;
   const reply = await askServer<{ products: Product[] }>(path, { timeoutMs });
   if (!reply.ok) throw replyError(reply);
-  return reply.answer.products ?? [];
+  return (reply.answer.products ?? []).map(withPrice);
 }
 
 /** Returns null also if the server did not answer. */

@@ -12,7 +12,7 @@ import { showToast } from '../pos-core/index.ts';
 import { showPriceCheckResult } from '../pos-pricecheck/index.ts';
 import { parseDataMatrix, registerName, trackMarkScanMiss } from './data-matrix.ts';
 import { _clearPosSearchInput, runForEntry, type SearchEntry } from './field.ts';
-import { getProductByBarcode, searchProducts } from './lookup.ts';
+import { getProductByBarcode, searchProducts, withPrice } from './lookup.ts';
 import { showSearchResults } from './results.ts';
 import { parseWeightBarcode } from './weight-sticker.ts';
 
@@ -136,7 +136,7 @@ async function quickAddProduct(entry: SearchEntry): Promise<void> {
     runForEntry(entry, () => endSearchWithNotice('Ошибка при добавлении товара', 'error'));
     return;
   }
-  const product = ok ? (answer as Product) : await getProductByBarcode(entry.query);
+  const product = ok ? withPrice(answer as Product) : await getProductByBarcode(entry.query);
   runForEntry(entry, () => {
     if (!product) {
       endSearchWithNotice('Товар не найден', 'warning');

@@ -9,6 +9,7 @@ import { setWindowOpen } from '../../lib/windows.ts';
 import { addToCart } from '../pos-cart/index.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
 import { defineWindow, isSecondTouch } from '../pos-keys/index.ts';
+import { withPrice } from '../pos-search/index.ts';
 import { createVariantChoice } from './choice.ts';
 import { photoElements } from './photo.ts';
 import { _vcFetchArticles, _vcFetchVariants, _vcLocalApi } from './source.ts';
@@ -117,8 +118,11 @@ async function openVariantChoice(articleId: number): Promise<void> {
     showToast(card ? card.error || 'Артикул не найден' : 'Не удалось загрузить варианты', 'error');
     return;
   }
-  const variants = card.variants ?? [];
-  const others = card.others ?? [];
+  const variants = (card.variants ?? []).map((variant) => ({
+    ...variant,
+    product: withPrice(variant.product),
+  }));
+  const others = (card.others ?? []).map(withPrice);
   const [only, second] = [...variants.map(({ product }) => product), ...others];
   if (only && !second) return _vcSell(only);
   leaveSearchField();
