@@ -359,6 +359,10 @@ test('the X-report shows the sums, split by bank, and prints the same sums', asy
   );
   expect(await till.hostCalls('print')).toEqual([[3500]]);
   expect(await till.said()).toEqual(['Нечего печатать — отчёт ещё не загружен']);
+
+  Object.assign(report, { refunds: null });
+  await till.run('closeXReportModal(); openXReportModal()');
+  await till.until(`/2\\s000/.test(xrNetRevenue.textContent)`);
 });
 
 test.each([

@@ -74,7 +74,8 @@ function showReportError(text: string): void {
 
 function _renderXReport(report: XReport): void {
   showReportPart('xrBody');
-  const { sales = {}, refunds = {}, cash = {} } = report;
+  // The server may send null for a part without any operations.
+  const [sales, refunds, cash] = [report.sales ?? {}, report.refunds ?? {}, report.cash ?? {}];
   setText('xrRegisterName', report.shift?.register_name || 'Касса');
   setText('xrCashier', report.cashier?.name || 'Кассир');
   if (report.generated_at) setText('xrGeneratedAt', formatReportTime(report.generated_at));
