@@ -72,6 +72,8 @@ export function createRouter(
     console.log('Failed to load:', url.split('?')[0], code, text);
     const isOnScreen = !isLocalPage(url) && url === getLiveWindow()?.url();
     if (!(isServerPosPage(url) || isOnScreen) || !host.session.maySell()) return;
+    // The server has ended the session. Without it, the till signs the cashier in again by itself.
+    if (code === 'HTTP 401') host.session.dropSession();
     console.log('Loading offline POS page...');
     showPage('pos_offline');
   }

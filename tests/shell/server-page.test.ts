@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { Misbehaviour } from '../../practice-shop/faults.ts';
 import { useWorkplace } from '../use-workplace.ts';
 
@@ -22,4 +22,16 @@ test.each<[string, Misbehaviour]>([
   workplace.shop.behave();
   await workplace.page.evaluate(`location.assign('/logout')`);
   await workplace.cashier.arriveAt(/select_cashier\.html$/);
+});
+
+test('if the server answers 401 because the session has ended, the till signs in again by itself', async () => {
+  workplace.shop.misbehave({ path: SIGN_IN_PATH, fault: 'refuse', status: 401 });
+  await workplace.page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
+  await workplace.cashier.arriveAt(/pin\.html$/);
+  await workplace.page.getByText('Введите PIN-код').waitFor();
+  await workplace.page.keyboard.type('1111');
+  await workplace.cashier.arriveAt(/pos_offline\.html$/);
+  const signIns = () =>
+    workplace.shop.requests.filter(({ path }) => path === '/api/cashier-app/login').length;
+  await expect.poll(signIns, { timeout: 30_000 }).toBe(2);
 });
