@@ -80,9 +80,17 @@ describe('a known shift', () => {
       await till.run('closePendingModal(); openPaymentModal(); completeSale()');
       await till.until('_shiftLockActive');
       expect(await till.text('tillLock')).toContain('Войти заново');
+      await till.until(`document.querySelector('.modal-overlay.show') === null`);
       till.shop.behave();
       await till.page.reload();
       await till.until('cart.length === 1 && !_shiftLockActive');
+      // The server has clearly refused the sale, so the receipt may change immediately.
+      if (fault === 'refuse') {
+        await till.run(
+          `cart.push(${JSON.stringify({ ...line, product_id: 2 })}); openPaymentModal(); completeSale()`,
+        );
+        await till.until('cart.length === 0');
+      }
     },
   );
 

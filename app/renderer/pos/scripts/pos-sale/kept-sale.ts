@@ -79,6 +79,14 @@ export function markSaleUnanswered(kept = keptSale): void {
   if (kept && !isLeavingPage) saveKeptSale({ givenUpAt: Date.now(), ...kept, isGivenUp: true });
 }
 
+/**
+ * Called when the server has refused the sale, because the cashier's session has ended. The sale stays kept, so
+ * that its receipt comes back after the sign-in. Only an earlier try may still be booked.
+ */
+export function keepRefusedSale(): void {
+  if (keptSale) markSaleUnanswered({ ...keptSale, givenUpAt: repeatedSale?.givenUpAt ?? 0 });
+}
+
 /** Called when a try to sell has ended. A sale that got no answer stays kept for the next try. */
 export function dropAnsweredSale(): void {
   if (!keptSale?.isGivenUp && !isLeavingPage) saveKeptSale(repeatedSale);

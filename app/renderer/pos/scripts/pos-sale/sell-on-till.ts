@@ -2,6 +2,7 @@
 
 import { isDesktop } from '../../lib/context.ts';
 import { posConnDoubt, showToast, updateUnsyncedStatus } from '../pos-core/index.ts';
+import { closePaymentModal } from '../pos-payment/index.ts';
 import { _isLocalShiftMode, checkCurrentShift } from '../pos-shifts/index.ts';
 import { _posNoteSaleLocal, stopAnswerTimer } from './answer-times.ts';
 import { closeReceipt } from './close-receipt.ts';
@@ -58,7 +59,8 @@ export async function sellAfterServerFailure(
     }
     showToast(saved.error || (sale.force_ofd ? FISCAL_UNSAVED_TEXT : 'Ошибка сохранения оффлайн'), 'error');
   } else showToast(sale.force_ofd ? FISCAL_UNSENT_TEXT : 'Ошибка сервера', 'error');
-  keepSaleForSignIn();
+  markSaleUnanswered();
+  offerSignIn();
   window._warnTerminalChargedNoSale?.();
 }
 
@@ -66,9 +68,11 @@ export async function sellAfterServerFailure(
  * The sale may have failed because the cashier's session has ended. In a browser, the check of the shift then
  * locks the till and offers to sign in again. After that, the kept sale restores the receipt.
  */
-export function keepSaleForSignIn(): void {
-  markSaleUnanswered();
-  if (!isDesktop()) checkCurrentShift({ quiet: true });
+export async function offerSignIn(): Promise<void> {
+  if (isDesktop()) return;
+  await checkCurrentShift({ quiet: true });
+  // The payment window would cover the button for signing in.
+  if (_shiftLockActive) closePaymentModal();
 }
 
 const savedWithoutNetText = (number: string) => `Сеть недоступна! Чек №${number} сохранён оффлайн`;

@@ -7,12 +7,12 @@ import { keepReceivedAmount } from '../pos-payment/index.ts';
 import { refreshOfdShiftTimer } from '../pos-shifts/index.ts';
 import { findGoodsRefusal } from './charge-card.ts';
 import { closeReceipt, runSafely } from './close-receipt.ts';
-import { isRepeatedSale } from './kept-sale.ts';
+import { isRepeatedSale, keepRefusedSale } from './kept-sale.ts';
 import { postSale } from './post-sale.ts';
 import { onlineSaleMirror, type RecordedSale, type Sale, type SaleAnswer, salePayload } from './records.ts';
 import { _showSaleRejectToast, refusalText } from './refusal.ts';
 import { _saleRegisterId } from './register.ts';
-import { keepSaleForSignIn, sellAfterServerFailure } from './sell-on-till.ts';
+import { offerSignIn, sellAfterServerFailure } from './sell-on-till.ts';
 import { readBookedSale, warnOfBookedSale, withCashHandedOver } from './unanswered-sale.ts';
 import { orphanRefusedChargeAndWarn } from './unrecorded-charge.ts';
 
@@ -43,7 +43,10 @@ export async function sellOnline(sale: Sale): Promise<void> {
     orphanRefusedChargeAndWarn(sale.charge, refusalText(status, answer));
     return;
   }
-  if (status === 401) keepSaleForSignIn();
+  if (status === 401) {
+    keepRefusedSale();
+    offerSignIn();
+  }
   _showSaleRejectToast(status, answer);
   window._warnTerminalChargedNoSale?.(hasNewSum);
 }
