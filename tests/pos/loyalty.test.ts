@@ -178,11 +178,14 @@ test.each([
       'На карте только 120 бонусов',
       '1 704₸',
     ]);
-    // The received sum is still the old one, so it is too low now.
-    expect([await till.text('paymentReceived'), await till.isShown('paymentWarning')]).toEqual([
-      '1 324₸',
-      true,
-    ]);
+    // The received sum is still the old one, so it is too low now, also without any bonuses.
+    for (const button of ['', 'payLoyaltyReset()', 'payLoyaltyAll()']) {
+      await till.run(button);
+      expect([await till.text('paymentReceived'), await till.isShown('paymentWarning')]).toEqual([
+        '1 324₸',
+        true,
+      ]);
+    }
     await till.run('setExactAmount(); completeSale()');
     expect(till.sales()).toEqual([{ total: 1704, spent: 120 }]);
   },

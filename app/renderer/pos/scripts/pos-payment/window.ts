@@ -298,12 +298,12 @@ export function renewExactAmount(): void {
 }
 
 /**
- * Call this when the total has changed because the server has refused the sale. If the cashier had typed no
- * received sum, the customer has handed over the old total. Without this, the next Enter would record the new
- * total as received.
+ * Call this when the total has changed because the server has refused the sale. The customer has handed over
+ * this amount for the old total. Without this, the till would put in the new total by itself, and the next
+ * Enter would record it as received.
  */
 export function keepReceivedAmount(amount: number): void {
-  if (typedAmount('received') === 0) setReceivedAmount(amount, 'till');
+  setReceivedAmount(amount, 'notes');
 }
 
 function setReceivedAmount(amount: number, origin: NumberOrigin | null): void {
