@@ -466,6 +466,23 @@ test('an unanswered payment locks its order for a minute, even after a reload, a
   expect(tableRows(till, 'sales')).toHaveLength(1);
 });
 
+test('for a paid order without a receipt number, no receipt of another customer is printed', async () => {
+  const till = await openOrderList(1);
+  const repayment = { amount: 500, payment_method: 'cash', client_token: 'repayment' };
+  expect((await till.cashier.post('/api/customers/1/debt-payment', repayment)).body).toMatchObject({
+    success: true,
+  });
+  await till.page.route(/\/api\/pos\/(delivery\/1$|history)/, async (route) => {
+    const answer = await route.fetch();
+    const withoutNumbers = (await answer.text()).replaceAll(/"receipt_number":("[^"]*"|null),?/g, '');
+    await route.fulfill({ response: answer, body: withoutNumbers });
+  });
+  till.shop.misbehave({ path: `${DELIVERY_API}/1/deliver`, fault: 'not-json', times: 1 });
+  for (const key of ['Принять оплату', 'ОПЛАТА']) await pressButton(till, key);
+  await waitForNotice(till, 'Чек не напечатан');
+  expect(await till.spied('printReceipt')).toEqual([]);
+});
+
 test.each([
   ['without an open receipt is removed', 'cart = []', false],
   ['of an open receipt stays', 'cart = [{ product_id: 1, price: 480, quantity: 1 }]', true],

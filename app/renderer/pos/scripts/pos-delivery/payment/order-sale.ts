@@ -21,6 +21,8 @@ async function findHistoryRow(
   { receipt_number }: DeliveryOrder,
   query: string,
 ): Promise<HistoryRow | 'elsewhere' | null> {
+  // Without this, a repayment would match, because it has no receipt number either.
+  if (!receipt_number) return null;
   const { answer } = await askServer<{ sales: HistoryRow[] }>(
     `/api/pos/history?page=1&page_size=20&${query}`,
     {
@@ -28,7 +30,7 @@ async function findHistoryRow(
     },
   );
   const row = answer.sales?.find((sale) => String(sale.receipt_number) === String(receipt_number));
-  return row ?? (answer.sales && receipt_number ? 'elsewhere' : null);
+  return row ?? (answer.sales ? 'elsewhere' : null);
 }
 
 /** The refund of an order, or null. `total` is missing if it can't be read. */
