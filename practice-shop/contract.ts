@@ -11,6 +11,11 @@
  * - `items(name price)` means that `items` is a record with these fields, or a list of such records. A field
  *   without brackets can have any value.
  * - "+" marks an extra. The till also works with a server that ignores it. `extras` says what it is good for.
+ * - The ids of goods, people, registers, sales and refunds are whole numbers.
+ * - If the till gets no answer, it repeats the request with the same `client_token`. Book each token only
+ *   once, and answer as for the first time. Don't remember refusals, because the repeated request may succeed.
+ * - Send the times of sales, refunds and parked receipts as texts in the shop's own time. The till shows them
+ *   as they are.
  */
 export interface Exchange {
   sends?: string;
@@ -20,8 +25,7 @@ export interface Exchange {
 }
 
 export const extras: Record<string, string> = {
-  client_token:
-    'If the till repeats a request with the same token, return the first answer and book nothing.',
+  client_token: 'A request that the browser or the cashier repeats is then booked only once.',
   cashier_id:
     'The owner of the shift. With it, a till in a browser never closes the shift of another cashier.',
   cashier_name: 'The till names this cashier when it refuses to close the shift.',
@@ -32,6 +36,7 @@ const refusal = 'success error code';
 
 const choices = 'bundle_choices(name choice_count exact_count allow_duplicates allowed_product_ids)';
 const part = 'product_id name quantity is_bonus';
+// `sale_price` counts if there is no `price`.
 const product = `id name barcode ntin price sale_price unit stock_quantity is_universal quick_added promo(percent name)
   service_fee is_bundle ${choices} bonus_components(${part}) components(${part}) is_weight_product
   weight_from_barcode photo error`;
@@ -80,6 +85,10 @@ const lists = {
       customer_id debt_amount bank_account_id bank_account_id_left ${terminalPayment}
       items(barcode ntin name is_bundle service_fee ${soldItem}))`,
 };
+
+// `server_time` and `sync_timestamp` are the time before you read the data: the till sends it back as `since`.
+// `all_product_ids` has the ids of all current products, because the till deletes the others. If an answer
+// contains a bundle, it also contains all `bundle_items` and `bundle_choices` of this bundle.
 const catalogue = `success error products(id name barcode ntin price unit stock_quantity is_universal quick_added promo
   service_fee is_bundle is_weight_product cost_price name_lower quick_name stock_updated_at updated_at)
   bundle_items(bundle_id product_id quantity is_bonus)
@@ -98,9 +107,11 @@ const loggedItems = 'success error synced_ids synced_count errors_count';
  * sellers itself.
  *
  * After the scripts, the page calls `initBankAccounts(accounts, isSplit)`, `initTerminals(terminals)` and
- * `applyXReportAllowed(isAllowed)`.
+ * `applyXReportAllowed(isAllowed)`. The till charges a card terminal only if `isSplit` is true and the
+ * terminal's `account_id` is the bank account that the cashier has chosen.
  *
- * `smallest-page.html` has all elements that the page needs. All others may be missing.
+ * `smallest-page.html` has all elements that the page needs. All others may be missing. The windows that the
+ * till adds also take the styles of your page. So don't use the till's class names for other things.
  */
 export const pageConstants = `POS_FLAGS currentShiftNumber cashiersList(id name)
   POS_STATIC_VERSION POS_SETTINGS_VERSION POS_MIN_CASHIER_VERSION POS_REGISTER_ID
@@ -124,12 +135,16 @@ export const contract: Record<string, Exchange> = {
     sends: 'code app_version',
     reads: 'success error server_url shop_code token store_id shop_name cash_register(id name)',
   },
+  // `app/link/conn-params.ts` explains `conn`, and `app/sync/sync-params.ts` explains `sync`. The till calls
+  // `sync-bundle` only if `sync.bundle` is true.
   'POST /api/cashier-app/connect': {
     sends: 'shop_code token app_version cash_register_id',
-    reads: `success error message shop_name conn sync pos_sig server_url store_id ofd_provider webkassa_enabled
-      rekassa_enabled ofd_fiscal_mode pos_rounding_mode debt_sales_enabled pos_quick_weighted_separate_lines
-      pos_ask_weight_on_add pos_liter_quick_qty multi_cashier_enabled pos_require_admin_for_actions
-      universal_product_enabled universal_product_id pos_block_sale_without_stock loyalty(${loyaltyRules})`,
+    reads: `success error message shop_name conn(fail_step_ms base_step_ms online_hold_ms flap_window_ms flap_count
+      flap_holds_ms upload_on_first_ok doubt_probe) sync(bundle full_every_ms) pos_sig server_url store_id
+      ofd_provider webkassa_enabled rekassa_enabled ofd_fiscal_mode pos_rounding_mode debt_sales_enabled
+      pos_quick_weighted_separate_lines pos_ask_weight_on_add pos_liter_quick_qty multi_cashier_enabled
+      pos_require_admin_for_actions universal_product_enabled universal_product_id pos_block_sale_without_stock
+      loyalty(${loyaltyRules})`,
   },
   'GET /api/cashier-app/cash-registers': { reads: 'success error registers(id name)' },
   'GET /api/cashier-app/cashiers': {
@@ -142,6 +157,7 @@ export const contract: Record<string, Exchange> = {
   },
   'GET /api/cashier-app/verify-session?session_id': { reads: 'valid error' },
   // The main window opens this address. The answer sets the cookie of the session and leads to the POS page.
+  // Without a session, the POS page leads to `/login`. A session should last longer than a shift.
   'GET /api/cashier-app/auth-redirect?session_id': {},
 
   // Lists for work without the server. All requests of this group and the next one have the headers
@@ -174,7 +190,9 @@ export const contract: Record<string, Exchange> = {
   // Records that were made without the server. The till repeats a record until the server reports it as
   // booked. So book each `operation_id` of a sale only once, and each `local_id` of a refund or repayment. If
   // it comes again, answer as for the first time. "#ofd" at the end of an `operation_id` asks for a fiscal
-  // receipt of the same sale.
+  // receipt. It is not a part of the id, so ignore it when you compare ids. Also book a new sale that has it.
+  // In a mixed sale, `cash_received` minus `change_amount` is the part in cash, or the part that was paid to
+  // `bank_account_id_left`. The rest of `total` was paid by card.
   'POST /api/cashier-app/sync-sales': {
     sends: `sales(id local_id synced created_at operation_id receipt_number discount_amount
       service_fee_amount service_fee_percent service_fee_name total payment_method cash_received change_amount cashier_id
@@ -182,6 +200,7 @@ export const contract: Record<string, Exchange> = {
       bank_account_id bank_account_id_left loyalty ${terminalPayment} items(name is_bundle service_fee ${soldItem}))`,
     reads: uploaded,
   },
+  // The money of these refunds is already paid out, so book the sums as they are.
   'POST /api/cashier-app/sync-refunds': {
     sends: `refunds(local_id created_at operation_id original_sale_id original_receipt total service_fee_amount
       refund_method cash_amount card_amount reason cashier_id
@@ -235,6 +254,7 @@ export const contract: Record<string, Exchange> = {
     reads: `error shift(+cashier_id +cashier_name id register_id register_name opened_at opened_hours_ago expected_cash
       is_empty) recent_close(closed_at minutes_ago)`,
   },
+  // If the cashier already has an open shift, refuse with the code SHIFT_ALREADY_OPEN.
   'POST /api/shift/open': {
     sends: 'opening_cash',
     reads: `${refusal} shift(id register_id register_name opened_at opened_hours_ago expected_cash is_empty)`,
@@ -243,6 +263,9 @@ export const contract: Record<string, Exchange> = {
   // cash: with `expect_empty`, or with the rule `pos_auto_closing_cash`. Enter the expected sum only if
   // nobody has counted.
   // `bill_counts` is like {"5000": 3}, and `sales_by_bank` like {"Алатау": {"count": 2, "total": 900}}.
+  // With `expect_empty`, refuse to close a shift that has operations. The code is SHIFT_NOT_EMPTY. The code
+  // SHIFT_EMPTY means that the shift has no operations, so that nobody needs to count the cash. If the shift
+  // still has parked receipts, the code is PENDING_RECEIPTS, and `pending` lists them.
   'POST /api/shift/close': {
     sends: 'closing_cash comment bill_counts expect_empty +client_token',
     reads: `${refusal} ofd_zreport_error ofd_zreport_info pending(id receipt_number items_count total_amount created_at)
@@ -259,8 +282,8 @@ export const contract: Record<string, Exchange> = {
   },
   'GET /api/shift/:id?only': { reads: 'error operations(type comment amount created_at)' },
   'GET /api/payment-purposes': { reads: 'success purposes(id name)' },
-  // An operation with the same amount and comment within two minutes is a repeat: answer `duplicate: true`
-  // and book nothing. With `salary_step`, refuse a second salary in the same shift.
+  // An operation with the same amount and comment within two minutes is a repeat: answer `success: true` and
+  // `duplicate: true`, and book nothing. With `salary_step`, refuse a second salary in the same shift.
   'POST /api/shift/cash-in': {
     sends: 'amount comment purpose_id',
     reads: 'success error duplicate payment_number',
@@ -288,8 +311,10 @@ export const contract: Record<string, Exchange> = {
     sends: 'product_id quantity price reason admin_id pending_receipt_number pending_chain_id',
   },
 
-  // Sales. If a sale comes again with the same `operation_id`, here or in an upload, answer with success and
-  // book nothing. The till knows these refusals: status 409 with the code INSUFFICIENT_STOCK, status 403 with
+  // Sales. The sum of a sale is the sum of the items' `total` plus `service_fee_amount`. Each `total` already
+  // contains all discounts and bonuses, so don't subtract `discount_amount` again.
+  // If a sale comes again with the same `operation_id`, here or in an upload, answer with success and book
+  // nothing. The till knows these refusals: status 409 with the code INSUFFICIENT_STOCK, status 403 with
   // the code TIME_RESTRICTED, and codes that begin with LOYALTY. The precheck comes before a card payment.
   // Only its refusals with status 400, 403 and 409 stop the payment. It has the member and the spent bonuses
   // only in `_loyalty` of the first item.
@@ -311,10 +336,11 @@ export const contract: Record<string, Exchange> = {
     reads: `${refusal} member(${member}) existing`,
   },
 
-  // Parked receipts. If a receipt comes again with the same `client_token` or `origin_offline_number`, return
-  // the first one. If its goods were probably sold, refuse to restore it with status 409 and the code
-  // PENDING_LIKELY_SOLD, unless `force` is 1. With `tombstone`, the till has already removed the receipt from
-  // its own list. Then status 404 means that your list does not have it either.
+  // Parked receipts. Store their `items` with all fields, and return them unchanged. If a receipt comes
+  // again with the same `client_token` or `origin_offline_number`, return the first one. If its goods were
+  // probably sold, refuse to restore it with status 409 and the code PENDING_LIKELY_SOLD, unless `force` is
+  // 1. With `tombstone`, the till has already removed the receipt from its own list. Then status 404 means
+  // that your list does not have it either.
   'GET /api/pos/pending-receipts': {
     reads: `max pending_receipts(id receipt_number items items_count total_amount created_at origin_offline_number
       probably_sold(receipt_number time))`,
@@ -331,6 +357,8 @@ export const contract: Record<string, Exchange> = {
 
   // Past sales and refunds. The `register_name` of a refund is the `POS_REGISTER_NAME` of the register that
   // made it. By this name, the till recognises its own refund if it got no answer.
+  // Without `date`, the history is that of the current shift. With `offset`, `total_count` counts all rows,
+  // also the repayments.
   'GET /api/pos/history?offset page page_size date q _t': {
     reads: `error page total_pages total_count total total_amount sales(id receipt_number created_at created_at_ts cashier_name
       total discount_amount service_fee_amount payment_method fiscal_number has_refund operation_id type customer_name
@@ -354,6 +382,11 @@ export const contract: Record<string, Exchange> = {
       reason refund_reason)`,
   },
   'GET /api/pos/refund/:id': { reads: `success error refund_data(${refundPaper})` },
+  // `price` is the price without discounts, so don't calculate with it. A returned item gives back its
+  // `total` in the sale. If only a part of the quantity is returned, it gives back the same part of `total`,
+  // rounded to whole tenge. Add the service fee of the returned items, rounded down. The refund of a mixed
+  // sale is divided like its payment, with the card part rounded to whole tenge: the till has already
+  // returned this part.
   'POST /api/pos/refund': {
     sends: `+operation_id sale_id refund_method reason seller_id terminal_transaction_id terminal_process_id terminal_cheque_data
       payment_terminal_id items(product_id sale_item_id quantity price)`,
@@ -370,6 +403,8 @@ export const contract: Record<string, Exchange> = {
   'GET /api/customers/check-duplicate?name': {
     reads: 'exact(id name total_debt) similar(id name total_debt)',
   },
+  // Unless `force` is true, refuse a name that another customer has, or a similar one, with the code
+  // duplicate_name. Then the cashier can choose the other customer.
   'POST /api/customers/create': {
     sends: 'name force +client_token',
     reads: `${refusal} match_type existing(id name total_debt) similar(id name total_debt)`,
@@ -400,8 +435,9 @@ export const contract: Record<string, Exchange> = {
   'POST /api/pos/delivery/:id/start-cooking': { reads: 'success error' },
   'POST /api/pos/delivery/:id/ship': { reads: `success error print_data(${order})` },
   'POST /api/pos/delivery/:id/cancel': { sends: 'reason', reads: 'success error' },
-  // Refuse a payment for an order that is already paid. Without `client_token`, a payment can come twice,
-  // because browsers repeat a request by themselves when a connection breaks.
+  // The body {} completes an order that is already paid. Refuse another payment for such an order. Without
+  // `client_token`, a payment can come twice, because browsers repeat a request by themselves when a
+  // connection breaks.
   'POST /api/pos/delivery/:id/deliver': {
     sends: 'payment_method cash_amount card_amount received bank_account_id +client_token',
     reads: 'success error receipt_number fiscal_number sale_data',

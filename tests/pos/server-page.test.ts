@@ -28,7 +28,7 @@ function serveSmallestPage(shop: Shop): void {
 test('without extras, the smallest page sells, refunds, takes a repayment and closes the shift', async () => {
   const till = await shiftTills.open({
     before: serveSmallestPage,
-    settings: { extras: false, pos_skip_salary_step: true },
+    settings: { extras: false, pos_skip_salary_step: true, pos_allow_discount: true },
   });
   const pressButton = (text: string) => till.page.locator('button:visible', { hasText: text }).last().click();
   const countRows = (table: string) => till.shop.db.prepare(`SELECT count(*) AS n FROM ${table}`).get()!.n;
@@ -43,6 +43,15 @@ test('without extras, the smallest page sells, refunds, takes a repayment and cl
   await till.until(`searchResults.textContent.includes('Айран')`);
   await till.press('Escape');
   expect(await till.isShown('searchResults')).toBe(false);
+  for (const [button, window] of [
+    ['Скидка', 'cartDiscountModal'],
+    ['Отложка', 'pendingModal'],
+    ['Возвраты', 'refundsHistoryModal'],
+  ] as const) {
+    await pressButton(button);
+    await till.until(`${window}.classList.contains('show')`);
+    await till.press('Escape');
+  }
   await pressButton('Оплата');
   await till.type('1000');
   await till.press('Enter');
