@@ -187,11 +187,14 @@ export const contract: Record<string, Exchange> = {
         .join(' ')})`,
   },
 
-  // Records that were made without the server. The till repeats a record until the server reports it as
-  // booked. So book each `operation_id` of a sale only once, and each `local_id` of a refund or repayment. If
-  // it comes again, answer as for the first time. "#ofd" at the end of an `operation_id` asks for a fiscal
-  // receipt. It is not a part of the id, so ignore it when you compare ids. Also book a new sale that has it.
-  // In a mixed sale, `cash_received` minus `change_amount` is the part in cash, or the part that was paid to
+  // Records that were made without the server. Their money is already taken or paid out. So book their sums
+  // as they are, also if the stock, the debt or a limit is too small.
+  // The till repeats a record until the server reports it as booked. So book each `operation_id` of a sale
+  // only once, and each `local_id` of a refund or repayment. If it comes again, answer as for the first
+  // time. `retry: 'rare'` means that a record can never be booked.
+  // "#ofd" at the end of an `operation_id` asks for a fiscal receipt. It is not a part of the id, so ignore
+  // it when you compare ids. Also book a new sale that has it.
+  // In a mixed sale, `cash_received` minus `change_amount` is the part that was paid in cash, or to
   // `bank_account_id_left`. The rest of `total` was paid by card.
   'POST /api/cashier-app/sync-sales': {
     sends: `sales(id local_id synced created_at operation_id receipt_number discount_amount
@@ -200,7 +203,6 @@ export const contract: Record<string, Exchange> = {
       bank_account_id bank_account_id_left loyalty ${terminalPayment} items(name is_bundle service_fee ${soldItem}))`,
     reads: uploaded,
   },
-  // The money of these refunds is already paid out, so book the sums as they are.
   'POST /api/cashier-app/sync-refunds': {
     sends: `refunds(local_id created_at operation_id original_sale_id original_receipt total service_fee_amount
       refund_method cash_amount card_amount reason cashier_id
@@ -244,12 +246,14 @@ export const contract: Record<string, Exchange> = {
   },
   'POST /api/pos-debug-event': { sends: 'event_type details app_version user_agent' },
 
-  // Shifts. Times should have their time zone. Without it, they are read as UTC or as the shop's own time,
-  // whichever fits `opened_hours_ago`. The till shows the times of `recent_close` and `pending` as they are.
+  // Shifts. Send times like 2026-12-30T14:47:00Z. Without a time zone, they are read as UTC or as the shop's
+  // own time, whichever fits `opened_hours_ago`. The till shows the times of `recent_close` and `pending` as
+  // they are.
   // If the cashier has no open shift, send `shift: null`: then the till opens one. Without the field `shift`
   // it opens none. Status 409 means that the cashier's shift is open on another register.
   // A sale may be uploaded after its shift was closed, or before the first shift of the day was opened. It
   // should count in the shift that was open on its register at `created_at`, or else open that shift.
+  // Refunds and repayments have no register, so find their shift by the cashier.
   'GET /api/shift/current': {
     reads: `error shift(+cashier_id +cashier_name id register_id register_name opened_at opened_hours_ago expected_cash
       is_empty) recent_close(closed_at minutes_ago)`,
@@ -312,7 +316,9 @@ export const contract: Record<string, Exchange> = {
   },
 
   // Sales. The sum of a sale is the sum of the items' `total` plus `service_fee_amount`. Each `total` already
-  // contains all discounts and bonuses, so don't subtract `discount_amount` again.
+  // contains all discounts and bonuses, so don't subtract `discount_amount` again. `payment_method` is cash,
+  // card, mixed or debt. In a mixed sale, `cash_amount` is the part that was paid in cash, or to
+  // `bank_account_id_left`. `change` is `received` minus `cash_amount`.
   // If a sale comes again with the same `operation_id`, here or in an upload, answer with success and book
   // nothing. The till knows these refusals: status 409 with the code INSUFFICIENT_STOCK, status 403 with
   // the code TIME_RESTRICTED, and codes that begin with LOYALTY. The precheck comes before a card payment.
@@ -364,6 +370,7 @@ export const contract: Record<string, Exchange> = {
       total discount_amount service_fee_amount payment_method fiscal_number has_refund operation_id type customer_name
       is_cancel cancelled is_fix)`,
   },
+  // The till calculates a refund from this sale. So a mixed sale needs its `cash_amount` and `card_amount`.
   'GET /api/pos/sale/:id': {
     reads: `success error sale(sale_id receipt_number created_at payment_method bank_name bank_name_left total cash_amount
       card_amount received change discount_amount service_fee_amount service_fee_percent service_fee_name customer_name
@@ -382,11 +389,13 @@ export const contract: Record<string, Exchange> = {
       reason refund_reason)`,
   },
   'GET /api/pos/refund/:id': { reads: `success error refund_data(${refundPaper})` },
-  // `price` is the price without discounts, so don't calculate with it. A returned item gives back its
-  // `total` in the sale. If only a part of the quantity is returned, it gives back the same part of `total`,
-  // rounded to whole tenge. Add the service fee of the returned items, rounded down. The refund of a mixed
-  // sale is divided like its payment, with the card part rounded to whole tenge: the till has already
-  // returned this part.
+  // Calculate the refund as follows, because the till has already returned the card part:
+  // - `price` is the price without discounts, so use the `total` of the sold items. For a part of the
+  //   quantity, take the same part of `total`, rounded to whole tenge (0.5 up).
+  // - Add `service_fee_percent` of the returned items that have a service fee, rounded down.
+  // - Divide the refund of a mixed sale like its payment, with the card part rounded to whole tenge.
+  // - If the sale was on debt, lower its open debt first, and pay out only the rest.
+  // A sale can have only one refund.
   'POST /api/pos/refund': {
     sends: `+operation_id sale_id refund_method reason seller_id terminal_transaction_id terminal_process_id terminal_cheque_data
       payment_terminal_id items(product_id sale_item_id quantity price)`,
@@ -429,14 +438,16 @@ export const contract: Record<string, Exchange> = {
   },
 
   // Deliveries. `status` is the `data-filter` of an element `.delivery-chip` in the server's own page. If the
-  // page has no such elements, the till asks for "active", "delivered", "cancelled" and "all".
+  // page has no such elements, the till asks for "active", "delivered", "cancelled" and "all". The `status` of
+  // an order is new, preparing, shipped, delivered or cancelled.
   'GET /api/pos/delivery/list?status': { reads: `success error orders(${orderRow})` },
   'GET /api/pos/delivery/:id': { reads: `success error order(${order})` },
   'POST /api/pos/delivery/:id/start-cooking': { reads: 'success error' },
   'POST /api/pos/delivery/:id/ship': { reads: `success error print_data(${order})` },
   'POST /api/pos/delivery/:id/cancel': { sends: 'reason', reads: 'success error' },
-  // The body {} completes an order that is already paid. Refuse another payment for such an order. Without
-  // `client_token`, a payment can come twice, because browsers repeat a request by themselves when a
+  // A payment makes the `payment_status` of the order paid. If the order is shipped, it becomes delivered,
+  // too. The body {} completes an order that is already paid. Refuse another payment for such an order.
+  // Without `client_token`, a payment can come twice, because browsers repeat a request by themselves when a
   // connection breaks.
   'POST /api/pos/delivery/:id/deliver': {
     sends: 'payment_method cash_amount card_amount received bank_account_id +client_token',
