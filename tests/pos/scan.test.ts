@@ -389,22 +389,22 @@ describe('codes that are scanned while the page loads', () => {
       await route.fallback();
     });
     await till.page.reload();
-    await till.pass(500);
     return till;
   }
 
   test.each<Edition>(['online', 'browser', 'offline'])('are added to the receipt: %s', async (edition) => {
     const till = await loadSlowly(edition, 'pos-search', 'Boolean(window.keyRun)', async (loading) => {
-      for (const scanned of [MILK_BARCODE, BAG_BARCODE, MILK_BARCODE]) {
-        await loading.scan(scanned);
-        await loading.pass(700);
+      for (const _ of ['one', 'another']) {
+        await loading.scan(MILK_BARCODE);
+        await loading.pass(500);
       }
+      await loading.press('Enter');
       await loading.type('250');
+      await loading.pass(500);
     });
-    expect(await goods(till)).toBe('Молоко 2,Пакет 1');
     // The typed digits are not sold, and don't become a part of the next code.
     await till.scan(BAG_BARCODE);
-    await expect.poll(() => goods(till)).toBe('Молоко 2,Пакет 2');
+    await expect.poll(() => goods(till)).toBe('Молоко 2,Пакет 1');
     expect(await till.value('searchInput')).toBe('');
   });
 

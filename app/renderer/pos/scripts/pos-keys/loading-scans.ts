@@ -7,6 +7,7 @@ import { searchField } from '../../lib/fields.ts';
 import { consumeEvent } from '../../lib/keys.ts';
 import { withoutSeparators } from '../../lib/mark-code.ts';
 import { keyRun, noteKey } from './key-run.ts';
+import { isScanSpeed } from './scanner.ts';
 
 let scans: { code: string; at: number }[] = [];
 
@@ -17,7 +18,7 @@ export function keepScansWhileLoading(): void {
   );
 }
 
-/** Keeps only valid product codes. All other text stays in the field, because a hand may have typed it. */
+/** Keeps a text only if it is certainly a complete code. A hand may have typed any other text. */
 function keepScan(event: KeyboardEvent): void {
   noteKey(event);
   if (event.key !== 'Enter') return;
@@ -25,7 +26,7 @@ function keepScan(event: KeyboardEvent): void {
   const typed = keyRun().text;
   // Only the field has the separators of a marking code, and what was typed before this script was loaded.
   const code = withoutSeparators(text) === typed ? text : chooseScannedCode(text, typed);
-  if (!isProductCode(code)) return;
+  if (!isProductCode(code) && !(code === text && isScanSpeed(code))) return;
   consumeEvent(event);
   scans.push({ code: decodeKazakhDigits(code), at: event.timeStamp });
   if (text.endsWith(code)) searchField()!.value = text.slice(0, -code.length);

@@ -1,6 +1,7 @@
 import { searchField } from '../../lib/fields.ts';
-import { takeScansOfLoading } from '../pos-keys/index.ts';
+import { keyRun, takeScansOfLoading } from '../pos-keys/index.ts';
 import { lookUpWaitingScans, noteScanAndCheckRepeat } from './enter-key.ts';
+import { noteSearchedText } from './scan-after-text.ts';
 import { handleSearch } from './typed-search.ts';
 
 /**
@@ -15,6 +16,8 @@ export function lookUpScansOfLoading(): void {
   if (!field || !text) return;
   field.value = text;
   handleSearch(text);
+  // The next code may follow immediately. So count the time from the last key.
+  noteSearchedText(text, keyRun().lastAt);
   // So many digits were probably scanned before the first script was loaded. Nobody knows where each code ends.
   if (/\d{8}/.test(text)) window.tellIncomplete?.();
 }
