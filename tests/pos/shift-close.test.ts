@@ -133,6 +133,7 @@ test('the window of the closed shift stays while its report is printed, and unti
     }
     await till.pass(1000);
     expect(await till.openWindows()).toEqual(['shiftReceiptModal']);
+    expect(await till.toasts()).toContain('Чек ещё печатается — подождите');
     expect(till.sent('/api/session/logout', 'POST')).toBe(attempt);
     if (attempt === 1) await till.pass(5000);
   }

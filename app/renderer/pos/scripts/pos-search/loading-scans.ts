@@ -18,6 +18,6 @@ export function lookUpScansOfLoading(): void {
   handleSearch(text);
   // The next code may follow immediately. So count the time from the last key.
   noteSearchedText(text, keyRun().lastAt);
-  // So many digits were probably scanned before the first script was loaded. Nobody knows where each code ends.
+  // So many digits were probably scanned before the first script ran. Nobody knows where each code ends.
   if (/\d{8}/.test(text)) window.tellIncomplete?.();
 }
