@@ -139,3 +139,16 @@ test('the list of orders keeps the filters of the page, because only its server 
   await till.page.locator('.delivery-chip', { hasText: 'Архив' }).click();
   await request;
 });
+
+test('the browser does not restore an old text in the search, which would become a part of the next code', async () => {
+  const till = await tills.open('browser', {
+    markup: (html) => html.replace(/(?<=<body[^>]*>).*?(?=<script)/s, readFileSync(smallestPage, 'utf8')),
+  });
+  await till.run('searchInput.focus()');
+  await till.type('чай');
+  await till.page.goto(new URL('/static/img/icon.svg', till.page.url()).href);
+  await till.page.goBack();
+  // The browser restores texts only after the page is loaded.
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(await till.value('searchInput')).toBe('');
+});
