@@ -1,6 +1,7 @@
 /** A scan always reaches the right place, whatever window is open and whatever has the focus. */
-import { expect, test } from 'vitest';
-import type { Till } from './till.ts';
+import { describe, expect, test } from 'vitest';
+import { product } from './goods.ts';
+import type { Edition, Till } from './till.ts';
 import { useTills } from './use-tills.ts';
 
 const code = '4870004110251';
@@ -360,4 +361,61 @@ test('quickly typed text stays in the text field that has the focus', async () =
   await till.scan('Такси 12');
   expect(await till.value('cashOpsComment')).toBe('Такси 12');
   expect(await till.spied()).toEqual([]);
+});
+
+describe('codes that are scanned while the page loads', () => {
+  const milk = product(1, { name: 'Молоко', barcode: MILK_BARCODE });
+  const bag = product(2, { name: 'Пакет', barcode: BAG_BARCODE });
+  const goods = (till: Till) => till.run(`cart.map((own) => own.name + ' ' + own.quantity).join()`);
+
+  /** Reloads the page, and uses the keyboard while this script is still on its way and `isReady` is true. */
+  async function loadSlowly(
+    edition: Edition,
+    script: string,
+    isReady: string,
+    useKeyboard: (till: Till) => Promise<void>,
+  ): Promise<Till> {
+    const till = await tills.open(edition, {
+      server: {
+        [`/api/pos/product/${MILK_BARCODE}`]: { body: milk },
+        [`/api/pos/product/${BAG_BARCODE}`]: { body: bag },
+      },
+      before: `if (window.DesktopBridge) DesktopBridge.getProductByBarcodeOffline = async (code) =>
+        ({ success: true, product: ${JSON.stringify([milk, bag])}.find(({ barcode }) => barcode === code) })`,
+    });
+    await till.page.route(`**/${script}.js`, async (route) => {
+      await expect.poll(() => till.run(isReady)).toBe(true);
+      await useKeyboard(till);
+      await route.fallback();
+    });
+    await till.page.reload();
+    return till;
+  }
+
+  test.each<Edition>(['online', 'browser', 'offline'])('are added to the receipt: %s', async (edition) => {
+    const till = await loadSlowly(edition, 'pos-search', 'Boolean(window.keyRun)', async (loading) => {
+      for (const _ of ['one', 'another']) {
+        await loading.scan(MILK_BARCODE);
+        await loading.pass(500);
+      }
+      await loading.press('Enter');
+      await loading.type('250');
+      await loading.pass(500);
+    });
+    // The typed digits are not sold, and don't become a part of the next code.
+    await till.scan(BAG_BARCODE);
+    await expect.poll(() => goods(till)).toBe('Молоко 2,Пакет 1');
+    expect(await till.value('searchInput')).toBe('');
+  });
+
+  test('are reported if they came before the first script, and the next scan works', async () => {
+    const isFieldReady = `document.activeElement?.id === 'searchInput'`;
+    const till = await loadSlowly('online', 'pos-keys', isFieldReady, async (loading) => {
+      for (const scanned of [MILK_BARCODE, BAG_BARCODE]) await loading.scan(scanned);
+    });
+    expect(await goods(till)).toBe('');
+    expect(await till.toasts()).toContainEqual(expect.stringContaining('может быть неполным'));
+    await till.scan(BAG_BARCODE);
+    await expect.poll(() => goods(till)).toBe('Пакет 1');
+  });
 });

@@ -171,3 +171,16 @@ test('goods are sold for their `sale_price` if the server sends no `price`', asy
   await till.until('cart.length === 0');
   expect(till.shop.db.prepare('SELECT total FROM sales').all()).toEqual([{ total: 230 + 480 }]);
 });
+
+test('the browser does not restore an old text in the search, which would become a part of the next code', async () => {
+  const till = await tills.open('browser', {
+    markup: (html) => html.replace(/(?<=<body[^>]*>).*?(?=<script)/s, readFileSync(smallestPage, 'utf8')),
+  });
+  await till.run('searchInput.focus()');
+  await till.type('чай');
+  await till.page.goto(new URL('/static/img/icon.svg', till.page.url()).href);
+  await till.page.goBack();
+  // The browser restores texts only after the page is loaded.
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(await till.value('searchInput')).toBe('');
+});

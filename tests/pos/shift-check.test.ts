@@ -266,9 +266,14 @@ describe('a cashier who has just closed a shift', () => {
     const till = await openAfterClosedShift(desktop);
     expect(await till.text('reopenToCashiersBtn')).toBe(label);
     expect(await till.isShown('reopenExitBtn')).toBe(desktop);
+    // The first try to leave the page fails.
+    const isNextPage = ({ pathname }: URL) => /^\/log(in|out)$/.test(pathname);
+    await till.page.route(isNextPage, (route) => route.fulfill({ status: 204 }), { times: 1 });
+    await till.page.click('#reopenToCashiersBtn');
+    await till.pass(1000);
     await till.page.click('#reopenToCashiersBtn');
     await till.page.waitForURL('**/login');
-    expect(till.sent(request, 'POST')).toBe(1);
+    expect(till.sent(request, 'POST')).toBe(2);
   });
 });
 

@@ -119,6 +119,28 @@ test('a browser prints the report through its dialog, and has only one button to
   expect(till.sent('/api/session/logout', 'POST')).toBe(0);
 });
 
+test('the window of the closed shift stays while its report is printed, and until the page is really left', async () => {
+  const till = await openWizardAndTypeCash();
+  await till.run('hostAnswers.printReceipt = new Promise((answer) => (window.endPrint = answer)); 0');
+  await till.page.click('#closeShiftBtn');
+  await till.until(`shiftReceiptModal.classList.contains('show')`);
+  // The first try to leave the page fails.
+  await till.page.route(`${till.shop.url}/logout`, (route) => route.fulfill({ status: 204 }), { times: 1 });
+  for (const attempt of [1, 2]) {
+    for (const _ of ['a press', 'an impatient one']) {
+      await till.pass(500);
+      await till.page.click('#scToCashiersBtn');
+    }
+    await till.pass(1000);
+    expect(await till.openWindows()).toEqual(['shiftReceiptModal']);
+    expect(await till.toasts()).toContain('Чек ещё печатается — подождите');
+    expect(till.sent('/api/session/logout', 'POST')).toBe(attempt);
+    if (attempt === 1) await till.pass(5000);
+  }
+  await till.run('endPrint({ success: true })');
+  await till.page.waitForURL('**/login');
+});
+
 test("if the program can't close itself, it opens the cashier page without a session", async () => {
   const till = await openWizardAndTypeCash();
   await till.run(`hostAnswers.exitApp = hostAnswers.logout = hostAnswers.clearSyncedSales = 'fails'`);

@@ -63,8 +63,11 @@ export function takeBufferedSearchText(): string {
 }
 
 export function watchSearchField(): void {
-  searchField()?.addEventListener('beforeinput', bufferInput);
-  searchField()?.addEventListener('blur', typeBufferedText);
+  const field = searchField();
+  // Otherwise the browser may restore an old text when it opens the page again.
+  if (field) field.autocomplete = 'off';
+  field?.addEventListener('beforeinput', bufferInput);
+  field?.addEventListener('blur', typeBufferedText);
   document.addEventListener('pointerdown', typeBufferedText, { capture: true });
 }
 

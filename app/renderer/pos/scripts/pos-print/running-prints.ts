@@ -1,4 +1,5 @@
 import { pause } from '../../../lib/pause.ts';
+import { showReason } from '../../lib/show-reason.ts';
 
 const MAX_WAIT_MS = 5000;
 
@@ -12,6 +13,7 @@ export function trackRunningPrint(print: Promise<unknown>): void {
 
 /** Call this before the page closes. A paper that is still being drawn or sent would be lost. */
 export async function waitForRunningPrints(): Promise<void> {
+  if (runningPrints.size > 0) showReason('Чек ещё печатается — подождите', MAX_WAIT_MS);
   await Promise.race([endOfPrints(), pause(MAX_WAIT_MS)]);
 }
 

@@ -70,7 +70,7 @@ export function handleSearchKeydown(event: {
   if (window.isPaymentWaiting?.() && isTypedByHand(query)) {
     _clearPosSearchInput();
     setNumberOrigin('receivedInput', 'taken');
-  } else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
+  } else if (isMemberCard(query)) {
     _clearPosSearchInput();
     window.loyaltySelectByCode?.(query);
   } else if (isScan(query)) handleScan(query);
@@ -81,6 +81,8 @@ export function handleSearchKeydown(event: {
     else lookUpGoods(query, false);
   }
 }
+
+const isMemberCard = (code: string) => window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code);
 
 /**
  * Whether a hand has typed this, perhaps as a sum of money. A number as long as a barcode is not a sum, even
@@ -105,8 +107,10 @@ function isScan(query: string): boolean {
  * Returns how long ago the same code came. `isEcho` means that it came again too soon to be another scan.
  * Call this only once for each code, when it arrives.
  */
-export function noteScanAndCheckRepeat(code: string): { gap: number; isEcho: boolean } {
-  const now = performance.now();
+export function noteScanAndCheckRepeat(
+  code: string,
+  now = performance.now(),
+): { gap: number; isEcho: boolean } {
   const hadTimeToRead = now - lastScan.readAt >= NOTICE_READING_MS;
   if (code !== lastScan.code)
     lastScan = { code, readAt: Number.NEGATIVE_INFINITY, takenAt: Number.NEGATIVE_INFINITY };
@@ -179,12 +183,15 @@ export function leaveGoodsUnderWay(): void {
 }
 
 /**
- * Looks up codes that were scanned while the last receipt was being paid. Accidental double scans are
- * no longer in `codes`, so a code that is there twice means two pieces.
+ * Looks up codes that were scanned while the last receipt was being paid, or while the page was loading.
+ * Accidental double scans are no longer in `codes`, so a code that is there twice means two pieces.
  */
 export function lookUpWaitingScans(codes: string[]): void {
   if (codes.length > 0) _clearPosSearchInput();
-  for (const code of new Set(codes)) lookUpGoods(code, true, codes.filter((other) => other === code).length);
+  for (const code of new Set(codes)) {
+    if (isMemberCard(code)) window.loyaltySelectByCode?.(code);
+    else lookUpGoods(code, true, codes.filter((other) => other === code).length);
+  }
 }
 
 /** Call this for work that can still change this customer's total. The payment window opens after it. */

@@ -17,6 +17,7 @@ export {
   isCodeOfLine,
   noteScanned,
 } from './field.ts';
+export { lookUpScansOfLoading } from './loading-scans.ts';
 export { initLocalSearchMode, toggleLocalSearch, updateLocalSearchToggle } from './local-first.ts';
 export {
   _localProductToPos,

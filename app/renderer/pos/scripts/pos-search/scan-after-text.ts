@@ -20,8 +20,8 @@ let textBeforeRun = '';
 let firstKey = 0;
 let isFastRun = false;
 
-export function noteSearchedText(text: string): void {
-  lastSearched = { text, at: performance.now() };
+export function noteSearchedText(text: string, at = performance.now()): void {
+  lastSearched = { text, at };
 }
 
 /** Call this for every key in the search field, with the text that the field has at this moment. */

@@ -40,7 +40,11 @@ export { showCloseShiftModal } from './close/wizard.ts';
 export { closeCloseShiftModal } from './close/wizard-steps.ts';
 export { isShiftClosing } from './close-progress.ts';
 export { refreshOfdShiftTimer } from './fiscal-timer.ts';
-export { closeShiftReceiptModal, exitPosAfterShift, restoreAdminSessionAndRedirect } from './leave-pos.ts';
+export {
+  _leavePosToCashiers as closeShiftReceiptModal,
+  exitPosAfterShift,
+  restoreAdminSessionAndRedirect,
+} from './leave-pos.ts';
 export { _isLocalShiftMode } from './local-shift.ts';
 export { lockPOS, unlockPOS } from './lock.ts';
 export { closeOpenShiftModal, openShift, showOpenShiftModal } from './open-shift.ts';

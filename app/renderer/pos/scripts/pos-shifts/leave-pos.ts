@@ -5,7 +5,6 @@ import { findById, setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { mayLeavePage } from '../../lib/leave-page.ts';
 import { askServer } from '../../lib/server.ts';
-import { setWindowOpen } from '../../lib/windows.ts';
 import { runHostStep } from './host-step.ts';
 
 /**
@@ -15,26 +14,28 @@ import { runHostStep } from './host-step.ts';
 const CASHIER_LOGOUT_TIMEOUT_MS = 15_000;
 
 let _exitingApp = false;
+let _leavingPos = false;
 
 export function _canExitApp(): boolean {
   return Boolean(window.DesktopBridge?.exitApp);
 }
 
-/** Ends the cashier's session, so that the next cashier has to sign in. */
+/**
+ * Ends the cashier's session, so that the next cashier has to sign in. The window with the button stays open:
+ * if the page can't be left, the locked till has no other button.
+ */
 export async function _leavePosToCashiers(): Promise<void> {
-  if (!(await mayLeavePage())) return;
+  if (!(await mayLeavePage()) || _leavingPos) return;
+  _leavingPos = true;
   dropFocus();
   // In a browser, an administrator has signed in before the cashier, and that session comes back now.
-  if (!isDesktop()) return restoreAdminSessionAndRedirect();
+  await (isDesktop() ? signOut() : restoreAdminSessionAndRedirect()).finally(() => (_leavingPos = false));
+}
+
+async function signOut(): Promise<void> {
   await endServerSession();
   // When the page opens this address, the host forgets the cashier and shows the cashier page.
   location.assign('/logout');
-}
-
-export async function closeShiftReceiptModal(): Promise<void> {
-  if (!(await mayLeavePage())) return;
-  setWindowOpen('shiftReceiptModal', false);
-  await _leavePosToCashiers();
 }
 
 /**
@@ -48,7 +49,7 @@ export async function exitPosAfterShift(): Promise<void> {
   const host = window.DesktopBridge;
   if (!host?.exitApp) {
     _exitingApp = false;
-    closeShiftReceiptModal();
+    _leavePosToCashiers();
     return;
   }
   await endServerSession();

@@ -32,9 +32,9 @@ export function _askBeforeReopen({ closed_at, minutes_ago }: RecentClose): boole
 export async function reopenShiftChoice(choice: 'exit' | 'cashiers' | 'open'): Promise<void> {
   if (_reopenChoiceBusy) return;
   if (choice === 'exit') return runReopenChoice(exitPosAfterShift);
+  if (choice === 'cashiers') return runReopenChoice(_leavePosToCashiers);
   setWindowOpen('reopenShiftModal', false);
   dropFocus();
-  if (choice === 'cashiers') return _leavePosToCashiers();
   return runReopenChoice(() => autoOpenShift(false));
 }
 
