@@ -118,7 +118,8 @@ const recordRequests = {
   'keep-terminal-notes': declareRequest<(name: string, notes: UnknownRecord[]) => IpcResult>(),
   'get-terminal-notes': declareRequest<(name: string) => SingleResult<'notes', UnknownRecord[]>>(),
   'save-online-sale': declareRequest<(sale: OnlineSaleMirror) => IpcResult>(),
-  'save-offline-refund': declareRequest<(refund: RefundRecord) => IpcResult>(),
+  /** The answer has another `local_id` if the wanted one was already used. */
+  'save-offline-refund': declareRequest<(refund: RefundRecord) => IpcResult & { local_id?: string }>(),
   'save-offline-debt-payment': declareRequest<(payment: DebtPayment) => IpcResult>(),
   'save-cancelled-item': declareRequest<(item: CancelledItem) => IpcResult>(),
   'save-price-check': declareRequest<(item: PriceCheck) => IpcResult>(),

@@ -484,7 +484,12 @@ test('a sale that only the till has is refunded there, with its fee and its spli
     await till.hostCalls('updateProductStock'),
   ]).toEqual(['Ошибка сохранения возврата', [], []]);
 
-  await till.run('isDiskFull = false');
+  // The host stores a refund under another number if the wanted one is used. The paper must show this number.
+  await till.run(`{
+    isDiskFull = false;
+    const save = DesktopBridge.saveOfflineRefund;
+    DesktopBridge.saveOfflineRefund = async (refund) => ({ ...(await save(refund)), local_id: 'REF-2' });
+  }`);
   await till.pass(600);
   await submitRefund(till);
   // This record is all that the server gets about the refund.
@@ -529,7 +534,7 @@ test('a sale that only the till has is refunded there, with its fee and its spli
     '-',
     expect.stringMatching(/^Касса 1 \d\d\.\d\d\.\d{4} \d\d:\d\d/),
     'Кассир Айгерим Сулейменова',
-    expect.stringMatching(/^ҚАЙТАРУ\/ВОЗВРАТ №REF-/),
+    'ҚАЙТАРУ/ВОЗВРАТ №REF-2',
     'Түпнұсқа чек/Оригинал чека: №OFF-261226-100001',
     '-',
     '1. Кефир',

@@ -169,6 +169,24 @@ test('a sale whose receipt number is already used gets the next free number', ()
   expect(operations.searchSalesHistory(db, numbers[3]!)).toHaveLength(1);
 });
 
+test('another refund with a used number gets the next free one, and keeps it if it is saved again', () => {
+  const db = testStore();
+  const saveRefund = (operation_id: string | undefined, more = {}) =>
+    operations.saveRefundWithStock(db, { local_id: 'REF-1798641815999', operation_id, items: [], ...more });
+  // Records of older versions have no operation id.
+  for (const operation_id of [undefined, undefined])
+    expect(saveRefund(operation_id)).toEqual({ success: true });
+  for (const operation_id of ['A', 'A']) {
+    expect(saveRefund(operation_id)).toEqual({ success: true, local_id: 'REF-1798641816000' });
+  }
+  expect(saveRefund('B', { refund_id: 5 })).toEqual({ success: true, local_id: 'REF-1798641816001' });
+  expect(operations.getOfflineRefunds(db)).toMatchObject([
+    { local_id: 'REF-1798641816001', operation_id: 'B', synced: 1 },
+    { local_id: 'REF-1798641816000', operation_id: 'A', synced: 0 },
+    { local_id: 'REF-1798641815999', synced: 0 },
+  ]);
+});
+
 test('a failed stock update does not undo a sale or a refund; on a full disk nothing of a sale is stored', async () => {
   const db = testStore();
   await operations.syncProducts(db, [product(1)], [], []);

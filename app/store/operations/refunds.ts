@@ -9,28 +9,47 @@ import { IS_STUCK_SQL } from '../unbooked-records.ts';
 
 /**
  * Stores the refund and returns the components of its bundles to the stock, both in one durable transaction.
- * The POS page itself returns plain products to the stock.
+ * The POS page itself returns plain products to the stock. The answer contains `local_id` only if the refund
+ * was stored under another number than the wanted one.
  */
-export function saveRefundWithStock(db: Store, refund: RefundRecord): IpcResult & { stock_error?: string } {
+export function saveRefundWithStock(
+  db: Store,
+  refund: RefundRecord,
+): IpcResult & { local_id?: string; stock_error?: string } {
   const saveRefundAndStock = () => {
-    if (isRefundStored(db, refund)) return { success: true };
-    addToOutbox(db, 'refund', refund, refund.local_id);
+    const { isNew, local_id } = insertRefund(db, refund);
+    const answer = { success: true, ...(local_id !== refund.local_id && { local_id }) };
+    if (!isNew) return answer;
     // The server has already booked this refund and updated the stock, so the till only keeps a copy.
-    if (refund.refund_id !== undefined) return markRefundSynced(db, refund.local_id, refund.refund_id);
+    if (refund.refund_id !== undefined) {
+      return { ...answer, ...markRefundSynced(db, local_id, refund.refund_id) };
+    }
     const stock_error = tryInSavepoint(db, () => applyStockMoves(db, stockMovesOfRefund(db, refund.items)));
-    return { success: true, ...(stock_error && { stock_error }) };
+    return { ...answer, ...(stock_error && { stock_error }) };
   };
   return inTransaction(db, saveRefundAndStock, true);
 }
 
 export function saveOfflineRefund(db: Store, refund: RefundRecord): IpcResult {
-  if (!isRefundStored(db, refund)) addToOutbox(db, 'refund', refund, refund.local_id);
+  insertRefund(db, refund);
   return { success: true };
 }
 
-/** The page saves a refund again if the first answer was lost. */
-function isRefundStored(db: Store, { local_id }: RefundRecord): boolean {
-  return Boolean(selectOne(db, `SELECT 1 FROM outbox WHERE kind = 'refund' AND key = ?`, local_id));
+/**
+ * The page saves a refund again if the first answer was lost. But if another refund has the same number, for
+ * example because the clock was set back, the new refund gets the next free number.
+ */
+function insertRefund(db: Store, refund: RefundRecord): { isNew: boolean; local_id: string } {
+  const { local_id, operation_id = null } = refund;
+  const stored = selectOne<{ operation_id: unknown }>(
+    db,
+    `SELECT iif(json_valid(record), record ->> 'operation_id', NULL) AS operation_id FROM outbox
+     WHERE kind = 'refund' AND key = ?`,
+    local_id,
+  );
+  if (!stored) addToOutbox(db, 'refund', refund, local_id);
+  if (!stored || stored.operation_id === operation_id) return { isNew: !stored, local_id };
+  return insertRefund(db, { ...refund, local_id: `REF-${Number(local_id.slice('REF-'.length)) + 1}` });
 }
 
 /** All refunds with their `synced` flag, newest first. */

@@ -1,6 +1,6 @@
 /** The network port of a practice terminal. Tests can make it delay, lose or spoil answers. */
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import { answerWrongly, createFaultPlan, type Fault, type Misbehaviour } from '../../faults.ts';
 import type { Answer } from '../../http.ts';
 
@@ -47,6 +47,12 @@ export async function openTerminalPort(server: Server, read: RequestReader) {
     response.writeHead(status, headers).end(body);
   }
 
+  // `closeAllConnections` leaves out a connection whose TLS handshake is unfinished, but `close` waits for it.
+  const sockets = new Set<Socket>();
+  server.on('connection', (socket: Socket) => {
+    sockets.add(socket);
+    socket.once('close', () => sockets.delete(socket));
+  });
   server.on('request', (request, response) =>
     serveRequest(request, response).catch(() => response.destroy()),
   );
@@ -74,7 +80,7 @@ export async function openTerminalPort(server: Server, read: RequestReader) {
     unplug: () =>
       new Promise<void>((done) => {
         server.close(() => done());
-        server.closeAllConnections();
+        for (const socket of sockets) socket.destroy();
       }),
     async plugIn() {
       if (!server.listening) await listen(port);

@@ -45,6 +45,7 @@ export async function saveRefundRecord(
   try {
     const answer = await window.DesktopBridge?.saveOfflineRefund?.({ ...refundRecord(refund), ...recorded });
     if (answer && !answer.success) console.error('[refund] not saved:', answer.error);
+    if (answer?.local_id) refund.attempt.local_id = answer.local_id;
     return Boolean(answer?.success);
   } catch (error) {
     console.error('[refund] not saved:', error);
