@@ -269,8 +269,12 @@ describe('a cashier who has just closed a shift', () => {
     // The first try to leave the page fails.
     const isNextPage = ({ pathname }: URL) => /^\/log(in|out)$/.test(pathname);
     await till.page.route(isNextPage, (route) => route.fulfill({ status: 204 }), { times: 1 });
-    await till.page.click('#reopenToCashiersBtn');
-    await till.pass(1000);
+    for (const button of ['#reopenToCashiersBtn', '#reopenToCashiersBtn', '#reopenOpenBtn']) {
+      await till.page.click(button);
+      await till.pass(1000);
+    }
+    expect([till.sent(request, 'POST'), till.sent(OPEN_SHIFT_PATH, 'POST')]).toEqual([1, 0]);
+    await till.pass(10_000);
     await till.page.click('#reopenToCashiersBtn');
     await till.page.waitForURL('**/login');
     expect(till.sent(request, 'POST')).toBe(2);

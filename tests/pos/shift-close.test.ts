@@ -135,7 +135,7 @@ test('the window of the closed shift stays while its report is printed, and unti
     expect(await till.openWindows()).toEqual(['shiftReceiptModal']);
     expect(await till.toasts()).toContain('Чек ещё печатается — подождите');
     expect(till.sent('/api/session/logout', 'POST')).toBe(attempt);
-    if (attempt === 1) await till.pass(5000);
+    if (attempt === 1) await till.pass(15_000);
   }
   await till.run('endPrint({ success: true })');
   await till.page.waitForURL('**/login');

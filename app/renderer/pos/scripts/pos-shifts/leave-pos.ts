@@ -1,5 +1,6 @@
 /** The ways out of the POS page, for a cashier who has closed the shift or may not sell here. */
 
+import { pause } from '../../../lib/pause.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { findById, setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
@@ -12,6 +13,11 @@ import { runHostStep } from './host-step.ts';
  * shift.
  */
 const CASHIER_LOGOUT_TIMEOUT_MS = 15_000;
+/**
+ * The next page may need this long. In a browser this page already has the administrator's session by then,
+ * so the cashier must neither sign out a second time nor open a shift.
+ */
+const NEXT_PAGE_MS = 10_000;
 
 let _exitingApp = false;
 let _leavingPos = false;
@@ -29,7 +35,9 @@ export async function _leavePosToCashiers(): Promise<void> {
   _leavingPos = true;
   dropFocus();
   // In a browser, an administrator has signed in before the cashier, and that session comes back now.
-  await (isDesktop() ? signOut() : restoreAdminSessionAndRedirect()).finally(() => (_leavingPos = false));
+  await (isDesktop() ? signOut() : restoreAdminSessionAndRedirect());
+  await pause(NEXT_PAGE_MS);
+  _leavingPos = false;
 }
 
 async function signOut(): Promise<void> {
