@@ -26,6 +26,7 @@ test.each<[string, Misbehaviour]>([
 
 test('if the server answers 401 because the session has ended, the till signs in again by itself', async () => {
   workplace.shop.misbehave({ path: SIGN_IN_PATH, fault: 'refuse', status: 401 });
+  workplace.shop.requests.length = 0;
   await workplace.page.getByRole('button', { name: 'Айгерим Сулейменова' }).click();
   await workplace.cashier.arriveAt(/pin\.html$/);
   await workplace.page.getByText('Введите PIN-код').waitFor();
