@@ -394,6 +394,15 @@ describe('codes that are scanned while the page loads', () => {
 
   test.each<Edition>(['online', 'browser', 'offline'])('are added to the receipt: %s', async (edition) => {
     const till = await loadSlowly(edition, 'pos-search', 'Boolean(window.keyRun)', async (loading) => {
+      await loading.scan(MILK_BARCODE);
+      await loading.pass(500);
+      await loading.scan(BAG_BARCODE);
+    });
+    await expect.poll(() => goods(till)).toBe('Молоко 1,Пакет 1');
+  });
+
+  test('count once if they came again, and typed digits do not become a part of the next code', async () => {
+    const till = await loadSlowly('online', 'pos-search', 'Boolean(window.keyRun)', async (loading) => {
       for (const _ of ['one', 'another']) {
         await loading.scan(MILK_BARCODE);
         await loading.pass(500);
@@ -402,10 +411,38 @@ describe('codes that are scanned while the page loads', () => {
       await loading.type('250');
       await loading.pass(500);
     });
-    // The typed digits are not sold, and don't become a part of the next code.
+    await expect.poll(() => goods(till)).toBe('Молоко 1');
+    expect(await till.toasts()).toContainEqual(expect.stringContaining('может быть неполным'));
     await till.scan(BAG_BARCODE);
-    await expect.poll(() => goods(till)).toBe('Молоко 2,Пакет 1');
+    await expect.poll(() => goods(till)).toBe('Молоко 1,Пакет 1');
     expect(await till.value('searchInput')).toBe('');
+  });
+
+  test.each([
+    ['begin the next receipt', { success: true, sale_id: 5, receipt_number: '7' }, 'Молоко 1', 'оформлен'],
+    ['are reported if that fails', { error: 'Смена закрыта' }, 'Чай 1', 'может быть неполным'],
+  ])('while the page finishes an interrupted sale, they %s', async (_, answer, left, notice) => {
+    const sale = { operation_id: 'OP-1', total: 100, items: [], payment_method: 'cash', received: 100 };
+    const kept = {
+      sale: { ...sale, banks: {}, held: {}, fee: {}, cashier: { cashier_id: 7 } },
+      lines: [{ ...line, product_id: 9 }],
+      discounts: { receipt: 0, products: {} },
+    };
+    const { promise: answered, resolve: answerSale } = Promise.withResolvers<void>();
+    const till = await loadSlowly('online', 'pos-search', 'Boolean(window.keyRun)', async (loading) => {
+      await loading.page.route('**/api/pos/sale', async (route) => {
+        await answered;
+        await route.fulfill({ status: 'error' in answer ? 409 : 200, json: answer });
+      });
+      await loading.run(`hostAnswers.getSaleUnderWay = ${JSON.stringify({ kept })}`);
+      await loading.scan(MILK_BARCODE);
+    });
+    await expect.poll(() => till.openWindows()).toEqual(['paymentModal']);
+    await till.pass(500);
+    expect(await goods(till)).toBe('Чай 1');
+    answerSale();
+    await expect.poll(() => till.toasts()).toContainEqual(expect.stringContaining(notice));
+    await expect.poll(() => goods(till)).toBe(left);
   });
 
   test('are reported if they came before the first script, and the next scan works', async () => {

@@ -1,15 +1,14 @@
 /**
  * While the page loads, nothing handles the Enter of a scan, so the next code would be added to the last one
- * in the search field. Therefore complete codes are kept here until the search can look them up.
+ * in the search field. Therefore complete codes are kept here until the page has loaded.
  */
 import { chooseScannedCode, decodeKazakhDigits, isProductCode } from '../../lib/barcode.ts';
 import { searchField } from '../../lib/fields.ts';
 import { consumeEvent } from '../../lib/keys.ts';
 import { withoutSeparators } from '../../lib/mark-code.ts';
 import { keyRun, noteKey } from './key-run.ts';
-import { isScanSpeed } from './scanner.ts';
 
-let scans: { code: string; at: number }[] = [];
+let scannedCodes: string[] = [];
 
 export function keepScansWhileLoading(): void {
   document.addEventListener('keydown', keepScan, { capture: true });
@@ -24,17 +23,16 @@ function keepScan(event: KeyboardEvent): void {
   if (event.key !== 'Enter') return;
   const text = searchField()?.value ?? '';
   const typed = keyRun().text;
-  // Only the field has the separators of a marking code, and what was typed before this script was loaded.
+  // Only the field has the separators of a marking code.
   const code = withoutSeparators(text) === typed ? text : chooseScannedCode(text, typed);
-  if (!isProductCode(code) && !(code === text && isScanSpeed(code))) return;
+  if (!isProductCode(code)) return;
   consumeEvent(event);
-  scans.push({ code: decodeKazakhDigits(code), at: event.timeStamp });
+  scannedCodes.push(decodeKazakhDigits(code));
   if (text.endsWith(code)) searchField()!.value = text.slice(0, -code.length);
 }
 
-/** Returns the kept codes, and when each one was complete. */
-export function takeScansOfLoading(): typeof scans {
-  const kept = scans;
-  scans = [];
-  return kept;
+export function takeScansOfLoading(): string[] {
+  const codes = scannedCodes;
+  scannedCodes = [];
+  return codes;
 }

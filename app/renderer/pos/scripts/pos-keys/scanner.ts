@@ -82,7 +82,7 @@ export function _flushScannerBuffer(triggerEnter: boolean): void {
   _deliverScannedValue(wholeCode, triggerEnter, `keyboard+${wasUnfocused ? 'nofocus' : end}`, isForGoods);
 }
 
-export function isScanSpeed(value: string): boolean {
+function isScanSpeed(value: string): boolean {
   const { perKey } = keyRun();
   return value.length >= SURE_CODE_LENGTH
     ? perKey < HAND_KEY_MS

@@ -40,7 +40,6 @@ export async function initOfflineMode(): Promise<void> {
   } catch (error) {
     console.error('Error initializing offline mode', error);
   }
-  window.lookUpScansOfLoading?.();
   // The check of the shift waits for `offlineUserReady`. Without a cashier it would wait forever, so one must
   // be chosen first.
   if (!isCashierKnown) host.navigateTo?.('select_cashier');

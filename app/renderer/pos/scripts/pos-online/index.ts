@@ -20,7 +20,6 @@ function applyDocumentData(): void {
   if (rules.universal_product_enabled && rules.universal_product_id) enableUniversalProductButton();
   if (rules.debt_sales_enabled === false) disableDebtTab();
   initSellerSelector();
-  window.lookUpScansOfLoading?.();
 }
 
 document.addEventListener('DOMContentLoaded', applyDocumentData);

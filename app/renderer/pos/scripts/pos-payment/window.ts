@@ -303,7 +303,8 @@ export function renewExactAmount(): void {
  * Enter would record it as received.
  */
 export function keepReceivedAmount(amount: number): void {
-  setReceivedAmount(amount, 'notes');
+  const isTyped = typedAmount('received') > 0 && numberOriginOf('receivedInput') !== 'exact';
+  if (!isTyped) setReceivedAmount(amount, 'notes');
 }
 
 function setReceivedAmount(amount: number, origin: NumberOrigin | null): void {

@@ -107,10 +107,8 @@ function isScan(query: string): boolean {
  * Returns how long ago the same code came. `isEcho` means that it came again too soon to be another scan.
  * Call this only once for each code, when it arrives.
  */
-export function noteScanAndCheckRepeat(
-  code: string,
-  now = performance.now(),
-): { gap: number; isEcho: boolean } {
+export function noteScanAndCheckRepeat(code: string): { gap: number; isEcho: boolean } {
+  const now = performance.now();
   const hadTimeToRead = now - lastScan.readAt >= NOTICE_READING_MS;
   if (code !== lastScan.code)
     lastScan = { code, readAt: Number.NEGATIVE_INFINITY, takenAt: Number.NEGATIVE_INFINITY };

@@ -1,4 +1,6 @@
 /** Finds the goods for scanned codes and typed texts, and adds them to the receipt. */
+import { searchTextOfLoading } from './typed-search.ts';
+
 export { parseDataMatrix, trackMarkScanMiss } from './data-matrix.ts';
 export { keepEarlyProduct } from './early-lookup.ts';
 export {
@@ -17,7 +19,6 @@ export {
   isCodeOfLine,
   noteScanned,
 } from './field.ts';
-export { lookUpScansOfLoading } from './loading-scans.ts';
 export { initLocalSearchMode, toggleLocalSearch, updateLocalSearchToggle } from './local-first.ts';
 export {
   _localProductToPos,
@@ -29,3 +30,5 @@ export {
 } from './lookup.ts';
 export { handleSearch } from './typed-search.ts';
 export { parseWeightBarcode } from './weight-sticker.ts';
+
+document.addEventListener('DOMContentLoaded', searchTextOfLoading);

@@ -1,10 +1,24 @@
 import { setShown } from '../../lib/dom.ts';
+import { searchField } from '../../lib/fields.ts';
+import { isCodeBeingTyped } from '../pos-keys/index.ts';
 import { cancelEarlierSearch, hideSearchResults } from './field.ts';
 import { searchProducts } from './lookup.ts';
 import { showSearchResults } from './results.ts';
 import { noteSearchedText } from './scan-after-text.ts';
 
 const TYPING_PAUSE_MS = 200;
+
+/**
+ * Text that was already in the search field when the page had loaded may be several codes, and nobody knows
+ * where each one ends. So it is only searched, and the next scan replaces it.
+ */
+export function searchTextOfLoading(): void {
+  const text = searchField()?.value;
+  if (!text) return;
+  handleSearch(text);
+  noteSearchedText(text, Number.NEGATIVE_INFINITY);
+  if (/\d{8}/.test(text) && !isCodeBeingTyped()) window.tellIncomplete?.();
+}
 
 /** Shows the matching products when the cashier stops typing for a moment. */
 export function handleSearch(query: string): void {
