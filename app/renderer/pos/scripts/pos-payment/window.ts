@@ -298,9 +298,9 @@ export function renewExactAmount(): void {
 }
 
 /**
- * Call this when the total has changed because the server has refused the sale. The customer has handed over
- * this amount for the old total. Without this, the till would put in the new total by itself, and the next
- * Enter would record it as received.
+ * Call this when the total has changed because the server has refused the sale. If the cashier had typed no
+ * received sum, the customer has handed over `amount` for the old total. Without this, the till would put in
+ * the new total by itself, and the next Enter would record it as received.
  */
 export function keepReceivedAmount(amount: number): void {
   const isTyped = typedAmount('received') > 0 && numberOriginOf('receivedInput') !== 'exact';

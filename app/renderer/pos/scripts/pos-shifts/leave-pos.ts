@@ -34,10 +34,13 @@ export async function _leavePosToCashiers(): Promise<void> {
   if (!(await mayLeavePage()) || _leavingPos) return;
   _leavingPos = true;
   dropFocus();
-  // In a browser, an administrator has signed in before the cashier, and that session comes back now.
-  await (isDesktop() ? signOut() : restoreAdminSessionAndRedirect());
-  await pause(NEXT_PAGE_MS);
-  _leavingPos = false;
+  try {
+    // In a browser, an administrator has signed in before the cashier, and that session comes back now.
+    await (isDesktop() ? signOut() : restoreAdminSessionAndRedirect());
+    await pause(NEXT_PAGE_MS);
+  } finally {
+    _leavingPos = false;
+  }
 }
 
 async function signOut(): Promise<void> {
