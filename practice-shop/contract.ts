@@ -13,7 +13,7 @@
  * - "+" marks an extra. The till also works with a server that ignores it. `extras` says what it is good for.
  * - The ids of goods, people, registers, sales and refunds are whole numbers.
  * - If the till gets no answer, it repeats the request with the same `client_token`. Book each token only
- *   once, and answer as for the first time. Don't remember refusals, because the repeated request may succeed.
+ *   once, and answer as for the first time. But don't remember refusals: the repeated request may succeed.
  * - Send the times of sales, refunds and parked receipts as texts in the shop's own time. The till shows them
  *   as they are.
  */
@@ -86,9 +86,9 @@ const lists = {
       items(barcode ntin name is_bundle service_fee ${soldItem}))`,
 };
 
-// `server_time` and `sync_timestamp` are the time before you read the data: the till sends it back as `since`.
-// `all_product_ids` has the ids of all current products, because the till deletes the others. If an answer
-// contains a bundle, it also contains all `bundle_items` and `bundle_choices` of this bundle.
+// `server_time` and `sync_timestamp` are the time before you read the data: the till sends it back as
+// `since`. `all_product_ids` has the ids of all current products, because the till deletes the others. If
+// an answer contains a bundle, it also contains all `bundle_items` and `bundle_choices` of this bundle.
 const catalogue = `success error products(id name barcode ntin price unit stock_quantity is_universal quick_added promo
   service_fee is_bundle is_weight_product cost_price name_lower quick_name stock_updated_at updated_at)
   bundle_items(bundle_id product_id quantity is_bonus)
@@ -437,9 +437,9 @@ export const contract: Record<string, Exchange> = {
     reads: correction,
   },
 
-  // Deliveries. `status` is the `data-filter` of an element `.delivery-chip` in the server's own page. If the
-  // page has no such elements, the till asks for "active", "delivered", "cancelled" and "all". The `status` of
-  // an order is new, preparing, shipped, delivered or cancelled.
+  // Deliveries. `status` is the `data-filter` of an element `.delivery-chip` in the server's own page. If
+  // the page has no such elements, the till asks for "active", "delivered", "cancelled" and "all". The
+  // `status` of an order is new, preparing, shipped, delivered or cancelled.
   'GET /api/pos/delivery/list?status': { reads: `success error orders(${orderRow})` },
   'GET /api/pos/delivery/:id': { reads: `success error order(${order})` },
   'POST /api/pos/delivery/:id/start-cooking': { reads: 'success error' },

@@ -80,8 +80,8 @@ export function markSaleUnanswered(kept = keptSale): void {
 }
 
 /**
- * Called when the server has refused the sale, because the cashier's session has ended. The sale stays kept, so
- * that its receipt comes back after the sign-in. Only an earlier try may still be booked.
+ * Called when the server has refused the sale, because the cashier's session has ended. The sale stays kept,
+ * so that its receipt comes back after the sign-in. Only an earlier try may still be booked.
  */
 export function keepRefusedSale(): void {
   if (keptSale) markSaleUnanswered({ ...keptSale, givenUpAt: repeatedSale?.givenUpAt ?? 0 });
