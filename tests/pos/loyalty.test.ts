@@ -296,6 +296,18 @@ test('if the server refuses a sale after a reload, the receipt still has its mem
   ]);
 });
 
+test('a receipt that comes back after the sign-in tells the cashier to choose the bonuses again', async () => {
+  const till = await openLoyaltyTill({ desktop: false });
+  await till.serveMember();
+  till.shop.misbehave({ path: '/api/*', fault: 'refuse', status: 401 });
+  await till.run('openPaymentModal(); payLoyaltyAll(); completeSale()');
+  await till.until('_shiftLockActive');
+  till.shop.behave();
+  await till.page.reload();
+  await till.until(`said.some((text) => text.startsWith('Списание 500 бонусов снято'))`);
+  expect([await till.run('loyaltyBonusSpend'), await till.text('totalAmount')]).toEqual([0, '1 824 ₸']);
+});
+
 test.each([true, false])('the window lists, searches and chooses members (online: %s)', async (online) => {
   const till = await openLoyaltyTill();
   await setLink(till, online);

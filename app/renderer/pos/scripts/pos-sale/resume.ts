@@ -55,9 +55,10 @@ function restoreKeptSale({ sale, lines: kept, discounts, holds = [], loyalty, is
   adoptOperationId(sale.operation_id, lines);
   window.adoptHolds?.(holds, sold);
   if (sale.charge) rememberCharge(sale.charge);
+  if (loyalty) window.loyaltyPutBack?.(loyalty.member, loyalty.spend);
   // Bonuses are spent only while the payment window is open. An unanswered sale comes back without that
-  // window, so it spends none yet.
-  if (loyalty) window.loyaltyPutBack?.(loyalty.member, isGivenUp ? 0 : loyalty.spend);
+  // window, so the cashier must choose them again.
+  if (isGivenUp) window.loyaltyOnPaymentClose?.();
   renderCart();
   return { ...sale, sold };
 }
