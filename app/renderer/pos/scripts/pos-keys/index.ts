@@ -12,7 +12,7 @@ export { closeHotkeysHelp, openHotkeysHelp, toggleHotkeysHelp } from './help.ts'
 export { openQtyModalFromHotkey, reloadPosFromHotkey } from './hotkeys.ts';
 export { showIgnoredScanNotice } from './ignored-scans.ts';
 export { endKeyRun, expectLateEnter, forgetKeys, keyRun, keyRunFrom } from './key-run.ts';
-export { takeScansOfLoading } from './loading-scans.ts';
+export { takeCodesScannedWhileLoading } from './loading-scans.ts';
 export { resetPaymentScanGuard } from './number-keys.ts';
 export { handleKeydown } from './router.ts';
 export {

@@ -31,7 +31,7 @@ function keepScan(event: KeyboardEvent): void {
   if (text.endsWith(code)) searchField()!.value = text.slice(0, -code.length);
 }
 
-export function takeScansOfLoading(): string[] {
+export function takeCodesScannedWhileLoading(): string[] {
   const codes = scannedCodes;
   scannedCodes = [];
   return codes;

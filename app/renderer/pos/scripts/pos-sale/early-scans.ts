@@ -10,7 +10,7 @@ import { showReason } from '../../lib/show-reason.ts';
 import { listOpenWindows } from '../../lib/windows.ts';
 import { isSamePack } from '../pos-cart/index.ts';
 import { endToasts, showToast } from '../pos-core/index.ts';
-import { keyRun, showIgnoredScanNotice, takeScansOfLoading } from '../pos-keys/index.ts';
+import { keyRun, showIgnoredScanNotice, takeCodesScannedWhileLoading } from '../pos-keys/index.ts';
 import {
   isCodeOfLine,
   lookUpWaitingScans,
@@ -100,8 +100,8 @@ export function takeEarlyScans(): string[] {
  * Call this when the page has loaded and the sale of the previous page has ended. A code that was scanned
  * twice counts only once, because the cashier may have scanned again to see a reaction.
  */
-export function lookUpScansOfLoading(): void {
-  const codes = takeScansOfLoading();
+export function lookUpCodesScannedWhileLoading(): void {
+  const codes = takeCodesScannedWhileLoading();
   const distinctCodes = [...new Set(codes)];
   // If that sale has failed, its receipt is still open, but these goods are another customer's.
   const isReceiptTaken = isPaidAgain();

@@ -1,5 +1,5 @@
 /** Turns a paid receipt into a sale, and only once. Begin reading at `completeSale`. */
-import { lookUpScansOfLoading } from './early-scans.ts';
+import { lookUpCodesScannedWhileLoading } from './early-scans.ts';
 import { watchPageLeave } from './kept-sale.ts';
 import { resumeSale } from './resume.ts';
 
@@ -21,4 +21,4 @@ export {
 } from './unrecorded-charge.ts';
 
 watchPageLeave();
-window.addEventListener('load', () => resumeSale().then(lookUpScansOfLoading));
+window.addEventListener('load', () => resumeSale().then(lookUpCodesScannedWhileLoading));

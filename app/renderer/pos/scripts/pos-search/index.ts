@@ -1,5 +1,5 @@
 /** Finds the goods for scanned codes and typed texts, and adds them to the receipt. */
-import { searchTextOfLoading } from './typed-search.ts';
+import { searchTextTypedWhileLoading } from './typed-search.ts';
 
 export { parseDataMatrix, trackMarkScanMiss } from './data-matrix.ts';
 export { keepEarlyProduct } from './early-lookup.ts';
@@ -31,4 +31,4 @@ export {
 export { handleSearch } from './typed-search.ts';
 export { parseWeightBarcode } from './weight-sticker.ts';
 
-document.addEventListener('DOMContentLoaded', searchTextOfLoading);
+document.addEventListener('DOMContentLoaded', searchTextTypedWhileLoading);

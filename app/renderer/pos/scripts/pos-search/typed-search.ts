@@ -12,7 +12,7 @@ const TYPING_PAUSE_MS = 200;
  * Text that was already in the search field when the page had loaded may be several codes, and nobody knows
  * where each one ends. So it is only searched, and the next scan replaces it.
  */
-export function searchTextOfLoading(): void {
+export function searchTextTypedWhileLoading(): void {
   const text = searchField()?.value;
   if (!text) return;
   handleSearch(text);
