@@ -26,7 +26,7 @@ export default defineConfig({
           ...usual,
           name: 'pages',
           include: ['tests/{pages,pos,site}/**/*.test.ts'],
-          maxWorkers: Math.ceil(cores * 0.75),
+          maxWorkers: Math.max(1, cores - 1),
           sequence: { groupOrder: 0 },
         },
       },
