@@ -15,6 +15,9 @@ const usual = {
 } as const;
 const cores = availableParallelism();
 
+// The practice shop's time zone. In another one, today's date can be another day than the shop's.
+process.env.TZ = 'Asia/Almaty';
+
 /** The tests in a real browser. `--project pages` or `--project window` runs only one of the two parts. */
 export default defineConfig({
   test: {

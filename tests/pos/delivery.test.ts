@@ -637,8 +637,6 @@ test.each([
     await till.cashier.post(`${DELIVERY_API}/1/deliver`, cashPayment);
     await refundFirstSale(till, quantity);
     if (isEarlier) {
-      // The till asks for the refunds of its own day, so till and shop need the same time zone here.
-      till.shop.change({ timezone: Intl.DateTimeFormat().resolvedOptions().timeZone });
       await till.cashier.post('/api/shift/close', { closing_cash: 0 });
       await till.cashier.post('/api/shift/open', { opening_cash: 0 });
     }

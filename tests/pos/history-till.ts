@@ -95,7 +95,7 @@ export async function openHistory(
 ): Promise<ShiftTill> {
   const till = await tills.open({
     ...options,
-    settings: { timezone: Intl.DateTimeFormat().resolvedOptions().timeZone, ...settings },
+    settings,
     script: fakeLocalDataScript(local),
     async before(shop, cashier) {
       if (settings?.service_fee_enabled) shop.db.exec('UPDATE products SET service_fee = 1 WHERE id < 20');

@@ -67,7 +67,7 @@ test('a supply request is made by touch and sent once, and goods for exchange ap
   await waitForNotice(till, 'Ошибка сервера');
 
   // The request is for "today". This means the day on which it is sent, even if midnight has passed.
-  await till.page.clock.setSystemTime(new Date('2031-01-01T00:01:00'));
+  await till.page.clock.setSystemTime(new Date('2031-01-01T00:01:00+05:00'));
   await till.run('Promise.all([csrSubmitFromPreview(), csrSubmitFromPreview()])');
   await waitForNotice(till, 'Заявка №1 создана');
   expect(orderedItems(till)).toEqual(['1 | Молоко 2,5%, 1 л | 2', '1 | Сыр «Степной» 45% | 0.5']);
