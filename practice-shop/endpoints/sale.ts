@@ -36,7 +36,8 @@ function recordSale(call: CashierCall): BookedSale {
   const shift = requireShift(call);
   const items = body.items as SaleItem[];
   checkCart(call, items);
-  const service_fee_amount = calculateServiceFee(db, settings, items);
+  // Not calculated anew: the customer has already paid, and the fee may have changed since.
+  const service_fee_amount = Number(body.service_fee_amount) || 0;
   const total = items.reduce((sum, item) => sum + Number(item.total), service_fee_amount);
   const cashPart = Number(body.cash_amount) || 0;
   const paid = body.payment_method === 'debt' ? total : cashPart + (Number(body.card_amount) || 0);
@@ -68,16 +69,6 @@ function recordSale(call: CashierCall): BookedSale {
     loyalty: body.loyalty,
     sent: body,
   });
-}
-
-/** The fee is taken once, from the sum of all lines that have a service fee, and rounded down. */
-function calculateServiceFee(db: DatabaseSync, settings: Settings, items: SaleItem[]): number {
-  if (!settings.service_fee_enabled) return 0;
-  const selectServiceFee = db.prepare('SELECT service_fee FROM products WHERE id = ?');
-  const base = items
-    .filter((item) => selectServiceFee.get(item.product_id)?.service_fee)
-    .reduce((sum, item) => sum + Number(item.total), 0);
-  return Math.floor((base * settings.service_fee_percent) / 100);
 }
 
 function checkDebtLimit(db: DatabaseSync, settings: Settings, customerId: number, total: number): void {

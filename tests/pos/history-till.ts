@@ -26,12 +26,14 @@ export async function sell(
   });
   const goodsTotal = items.reduce((sum, item) => sum + item.total, 0);
   const service_fee_percent = rules.service_fee_enabled ? rules.service_fee_percent : 0;
-  const total = goodsTotal + Math.floor((goodsTotal * service_fee_percent) / 100);
+  const service_fee_amount = Math.floor((goodsTotal * service_fee_percent) / 100);
+  const total = goodsTotal + service_fee_amount;
   const cash_amount = method === 'cash' ? total : cash;
   const { body } = await cashier.post('/api/pos/sale', {
     operation_id: `OP-${crypto.randomUUID()}`,
     items,
     discount_amount: items.reduce((sum, item) => sum + item.discount, 0),
+    service_fee_amount,
     service_fee_percent,
     payment_method: method,
     received: cash_amount,
