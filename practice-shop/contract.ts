@@ -14,8 +14,8 @@
  * - The ids of goods, people, registers, sales and refunds are whole numbers.
  * - If the till gets no answer, it repeats the request with the same `client_token`. Book each token only
  *   once, and answer as for the first time. But don't remember refusals: the repeated request may succeed.
- * - Send the times of sales, refunds and parked receipts as texts in the shop's own time. The till shows them
- *   as they are.
+ * - Send the times of sales, refunds, repayments, orders and parked receipts as texts in the shop's own time.
+ *   The till shows them as they are. Only the sales in `shift_sales` need times like 2026-12-30T14:47:00Z.
  */
 export interface Exchange {
   sends?: string;
@@ -203,6 +203,7 @@ export const contract: Record<string, Exchange> = {
       bank_account_id bank_account_id_left loyalty ${terminalPayment} items(name is_bundle service_fee ${soldItem}))`,
     reads: uploaded,
   },
+  // If the sale has a `bank_account_id_left`, `cash_amount` went back to that account.
   'POST /api/cashier-app/sync-refunds': {
     sends: `refunds(local_id created_at operation_id original_sale_id original_receipt total service_fee_amount
       refund_method cash_amount card_amount reason cashier_id
@@ -253,7 +254,8 @@ export const contract: Record<string, Exchange> = {
   // it opens none. Status 409 means that the cashier's shift is open on another register.
   // A sale may be uploaded after its shift was closed, or before the first shift of the day was opened. It
   // should count in the shift that was open on its register at `created_at`, or else open that shift.
-  // Refunds and repayments have no register, so find their shift by the cashier.
+  // Refunds and repayments have no register, so find their shift by the cashier. The `cashier_id` of a refund
+  // may be a seller without a shift. Then it counts in the shift on the register of the sale.
   'GET /api/shift/current': {
     reads: `error shift(+cashier_id +cashier_name id register_id register_name opened_at opened_hours_ago expected_cash
       is_empty) recent_close(closed_at minutes_ago)`,
@@ -393,8 +395,10 @@ export const contract: Record<string, Exchange> = {
   // - `price` is the price without discounts, so use the `total` of the sold items. For a part of the
   //   quantity, take the same part of `total`, rounded to whole tenge (0.5 up).
   // - Add `service_fee_percent` of the returned items that have a service fee, rounded down.
-  // - Divide the refund of a mixed sale like its payment, with the card part rounded to whole tenge.
+  // - Divide the refund of a mixed sale like its payment, with the card part rounded in the same way.
   // - If the sale was on debt, lower its open debt first, and pay out only the rest.
+  // - Give back the same part of the bonuses that the member has spent, and take back the same part of those
+  //   that the sale has earned.
   // A sale can have only one refund.
   'POST /api/pos/refund': {
     sends: `+operation_id sale_id refund_method reason seller_id terminal_transaction_id terminal_process_id terminal_cheque_data
