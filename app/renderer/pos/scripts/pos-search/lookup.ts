@@ -135,7 +135,7 @@ export function _localProductToPos(row: ProductRow, sticker: WeightSticker | nul
 
 /** Call this for every product from the server, because some servers send the price only as `sale_price`. */
 export function withPrice<Found extends Product>(product: Found): Found {
-  return { ...product, price: product.price ?? product.sale_price };
+  return { ...product, price: product.price ?? product.sale_price ?? 0 };
 }
 
 /** Adds the weight from the label, so that it gets into the receipt together with the product. */
