@@ -453,13 +453,14 @@ test.each([
     const before = till.sent(list);
     await till.run(`void ${RESTORE_SCRIPT}`);
     await expectEventually(() => till.sent(list)).toBeGreaterThan(before);
-    await till.pass(3000);
+    // A browser waits ten seconds for each of the two answers.
+    await till.pass(desktop ? 3000 : 10_000);
     await expectEventually(() => till.sent('/api/pos/restore-receipt/1', 'POST')).toBe(1);
     till.shop.behave(list);
     await till.press('F5');
     expect(await till.said()).toContain('Чек восстанавливается — дождитесь ответа');
-    // With the 3 seconds above, the till has waited 8 seconds for the shop. Then it uses its own data.
-    await till.pass(5000);
+    // With the 3 seconds above, the program has waited 8 seconds for the shop. Then it uses its own data.
+    await till.pass(desktop ? 5000 : 10_000);
     await till.until('cart[0]?.quantity === 3', 0);
     await expectEventually(() => receiptStatesAtShop(till)).toEqual(['restore']);
     expect(await till.run('[_restoredPendingNumber, pendingReceipts]')).toEqual(['ОТЛ-1', []]);

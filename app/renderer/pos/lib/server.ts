@@ -5,8 +5,10 @@ import { type Answer, LATE_BOOKING_MS, NO_TIMEOUT, type Reply, type RequestOptio
 
 export { type Answer, LATE_BOOKING_MS, NO_TIMEOUT, type Reply, type RequestOptions };
 
-/** The usual time limit. It is short because a customer is waiting. */
+/** The usual time limit. It is short because a customer is waiting, and the program has data of its own. */
 export const FETCH_TIMEOUT_MS = 1000;
+/** A browser has only the server's data. So it waits at least this long, even if the server is always slow. */
+const BROWSER_TIMEOUT_MS = 10_000;
 
 /** Never throws. If no usable answer comes, the reply has a `failure`. */
 export async function askServer<Fields = object>(
@@ -14,8 +16,8 @@ export async function askServer<Fields = object>(
   { body, method = body ? 'POST' : 'GET', timeoutMs, notesFailure = true, asJson }: RequestOptions = {},
 ): Promise<Reply<Fields>> {
   const cancel = new AbortController();
-  const timer =
-    timeoutMs === NO_TIMEOUT ? undefined : setTimeout(() => cancel.abort(), timeoutMs || FETCH_TIMEOUT_MS);
+  const limitMs = Math.max(timeoutMs || FETCH_TIMEOUT_MS, isDesktop() ? 0 : BROWSER_TIMEOUT_MS);
+  const timer = limitMs === NO_TIMEOUT ? undefined : setTimeout(() => cancel.abort(), limitMs);
   try {
     const response = await fetch(path, {
       method,

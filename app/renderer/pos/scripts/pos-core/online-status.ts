@@ -4,6 +4,9 @@ import { trackEvent } from '../../lib/track-event.ts';
 import { showToast } from './helpers.ts';
 import { showSessionInvalidModal } from './session.ts';
 
+/** As long as all requests of a browser wait. A server that is only slow is not away. */
+const HEALTH_TIMEOUT_MS = 10_000;
+
 let healthCheckInterval: ReturnType<typeof setInterval> | undefined;
 let unsyncedStatusInterval: ReturnType<typeof setInterval> | undefined;
 let onlineStatusPollingInterval: ReturnType<typeof setInterval> | undefined;
@@ -132,11 +135,11 @@ export function startHealthCheck(): void {
 
 export async function checkHealth(): Promise<void> {
   if (isDesktop()) return;
-  setOnlineStatus(await isHealthCheckPassed(5000).catch(() => false));
+  setOnlineStatus(await isHealthCheckPassed().catch(() => false));
 }
 
-async function isHealthCheckPassed(timeoutMs: number): Promise<boolean> {
-  const response = await fetch('/api/health', { signal: AbortSignal.timeout(timeoutMs) });
+async function isHealthCheckPassed(): Promise<boolean> {
+  const response = await fetch('/api/health', { signal: AbortSignal.timeout(HEALTH_TIMEOUT_MS) });
   return response.ok;
 }
 
@@ -152,7 +155,7 @@ export async function reconnect(): Promise<void> {
   button?.classList.add('loading');
   showReconnectStatus('Подключение...', false);
   try {
-    if (await isHealthCheckPassed(10_000)) {
+    if (await isHealthCheckPassed()) {
       showReconnectStatus('Подключено!', false);
       setOnlineStatus(true);
     } else showReconnectStatus('Сервер недоступен', true);

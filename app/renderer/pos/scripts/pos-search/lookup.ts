@@ -88,10 +88,10 @@ export async function getProductById(id: number): Promise<Product | null> {
 }
 
 /** Returns the products that the server or the till knows, in any order. Asks the server at most once. */
-export async function getProductsByIds(ids: number[], timeoutMs?: number): Promise<Product[]> {
+export async function getProductsByIds(ids: number[]): Promise<Product[]> {
   const fromServer = async (wanted: number[]) => {
     if (wanted.length === 0) return [];
-    const question = { body: { ids: wanted }, timeoutMs };
+    const question = { body: { ids: wanted } };
     const { answer } = await askServer<{ products: Product[] }>('/api/pos/products-by-ids', question);
     return (answer.products ?? []).map(withPrice);
   };
