@@ -14,7 +14,10 @@ const _TOKEN_REFRESH_RETRY_MS = 10 * 60_000;
 
 type RenewalReason = 'ahead' | 'expired';
 
-const _tokenRefreshState = new Map<number, { promise?: Promise<boolean>; failedAt?: number }>();
+const _tokenRefreshState = new Map<
+  number,
+  { promise?: Promise<boolean>; failedAt?: number; failedReason?: RenewalReason }
+>();
 
 export async function _terminalDirectWithToken(
   given: TerminalRecord,
@@ -50,9 +53,13 @@ function _terminalTokenStale(terminal: TerminalRecord): boolean {
 
 /** Returns true when the till has a newer token than before. Calls at the same time share one renewal. */
 async function _refreshTerminalToken(terminal: TerminalRecord, reason: RenewalReason): Promise<boolean> {
-  const { promise, failedAt } = _tokenRefreshState.get(terminal.id) ?? {};
+  const { promise, failedAt, failedReason } = _tokenRefreshState.get(terminal.id) ?? {};
   if (promise) return promise;
-  if (failedAt !== undefined && performance.now() - failedAt < _TOKEN_REFRESH_RETRY_MS) return false;
+  // A terminal that refuses the old token has just answered. So the renewal may succeed now, even if the one
+  // ahead of time has failed because the terminal was still starting.
+  const mayPause = reason === 'ahead' || failedReason === 'expired';
+  const isRecent = failedAt !== undefined && performance.now() - failedAt < _TOKEN_REFRESH_RETRY_MS;
+  if (mayPause && isRecent) return false;
   const renewal = _revokeTerminalToken(terminal, reason)
     .then((isRenewed) => isRenewed || _reloadTerminalFromServer(terminal))
     .catch((error) => {
@@ -61,7 +68,7 @@ async function _refreshTerminalToken(terminal: TerminalRecord, reason: RenewalRe
     });
   _tokenRefreshState.set(terminal.id, { promise: renewal });
   const isRenewed = await renewal;
-  _tokenRefreshState.set(terminal.id, isRenewed ? {} : { failedAt: performance.now() });
+  _tokenRefreshState.set(terminal.id, isRenewed ? {} : { failedAt: performance.now(), failedReason: reason });
   return isRenewed;
 }
 
