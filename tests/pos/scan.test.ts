@@ -363,16 +363,15 @@ test('quickly typed text stays in the text field that has the focus', async () =
   expect(await till.spied()).toEqual([]);
 });
 
-describe('codes that are scanned while the page loads', () => {
+describe('while the page loads', () => {
   const milk = product(1, { name: 'Молоко', barcode: MILK_BARCODE });
   const bag = product(2, { name: 'Пакет', barcode: BAG_BARCODE });
   const goods = (till: Till) => till.run(`cart.map((own) => own.name + ' ' + own.quantity).join()`);
 
-  /** Reloads the page, and uses the keyboard while this script is still on its way and `isReady` is true. */
+  /** Reloads the page, and uses the keyboard while this script is still on its way. */
   async function loadSlowly(
     edition: Edition,
     script: string,
-    isReady: string,
     useKeyboard: (till: Till) => Promise<void>,
   ): Promise<Till> {
     const till = await tills.open(edition, {
@@ -380,11 +379,9 @@ describe('codes that are scanned while the page loads', () => {
         [`/api/pos/product/${MILK_BARCODE}`]: { body: milk },
         [`/api/pos/product/${BAG_BARCODE}`]: { body: bag },
       },
-      before: `if (window.DesktopBridge) DesktopBridge.getProductByBarcodeOffline = async (code) =>
-        ({ success: true, product: ${JSON.stringify([milk, bag])}.find(({ barcode }) => barcode === code) })`,
     });
     await till.page.route(`**/${script}.js`, async (route) => {
-      await expect.poll(() => till.run(isReady)).toBe(true);
+      await expect.poll(() => till.run(`document.activeElement?.id`)).toBe('searchInput');
       await useKeyboard(till);
       await route.fallback();
     });
@@ -392,67 +389,35 @@ describe('codes that are scanned while the page loads', () => {
     return till;
   }
 
-  test.each<Edition>(['online', 'browser', 'offline'])('are added to the receipt: %s', async (edition) => {
-    const till = await loadSlowly(edition, 'pos-search', 'Boolean(window.keyRun)', async (loading) => {
-      await loading.scan(MILK_BARCODE);
-      await loading.pass(500);
-      await loading.scan(BAG_BARCODE);
-    });
-    await expect.poll(() => goods(till)).toBe('Молоко 1,Пакет 1');
-  });
+  test.each([
+    ['online', 'pos-keys'],
+    ['online', 'pos-search'],
+    ['browser', 'pos-search'],
+  ] as const)(
+    'no scan gets onto a receipt, but a notice asks to check it: %s, %s',
+    async (edition, script) => {
+      const till = await loadSlowly(edition, script, async (loading) => {
+        for (const scanned of [MILK_BARCODE, BAG_BARCODE]) {
+          await loading.scan(scanned);
+          await loading.pass(500);
+        }
+      });
+      expect(await till.toasts()).toContainEqual(expect.stringContaining('может быть неполным'));
+      expect(await goods(till)).toBe('');
+      await till.scan(BAG_BARCODE);
+      await expect.poll(() => goods(till)).toBe('Пакет 1');
+      expect(await till.value('searchInput')).toBe('');
+    },
+  );
 
-  test('count once if they came again, and typed digits do not become a part of the next code', async () => {
-    const till = await loadSlowly('online', 'pos-search', 'Boolean(window.keyRun)', async (loading) => {
-      for (const _ of ['one', 'another']) {
-        await loading.scan(MILK_BARCODE);
-        await loading.pass(500);
-      }
-      await loading.press('Enter');
+  test('typed text is searched, and the next scan replaces it', async () => {
+    const till = await loadSlowly('online', 'pos-search', async (loading) => {
       await loading.type('250');
       await loading.pass(500);
     });
+    expect(await till.toasts()).toEqual([]);
+    await till.scan(MILK_BARCODE);
     await expect.poll(() => goods(till)).toBe('Молоко 1');
-    expect(await till.toasts()).toContainEqual(expect.stringContaining('может быть неполным'));
-    await till.scan(BAG_BARCODE);
-    await expect.poll(() => goods(till)).toBe('Молоко 1,Пакет 1');
     expect(await till.value('searchInput')).toBe('');
-  });
-
-  test.each([
-    ['begin the next receipt', { success: true, sale_id: 5, receipt_number: '7' }, 'Молоко 1', 'оформлен'],
-    ['are reported if that fails', { error: 'Смена закрыта' }, 'Чай 1', 'может быть неполным'],
-  ])('while the page finishes an interrupted sale, they %s', async (_, answer, left, notice) => {
-    const sale = { operation_id: 'OP-1', total: 100, items: [], payment_method: 'cash', received: 100 };
-    const kept = {
-      sale: { ...sale, banks: {}, held: {}, fee: {}, cashier: { cashier_id: 7 } },
-      lines: [{ ...line, product_id: 9 }],
-      discounts: { receipt: 0, products: {} },
-    };
-    const { promise: answered, resolve: answerSale } = Promise.withResolvers<void>();
-    const till = await loadSlowly('online', 'pos-search', 'Boolean(window.keyRun)', async (loading) => {
-      await loading.page.route('**/api/pos/sale', async (route) => {
-        await answered;
-        await route.fulfill({ status: 'error' in answer ? 409 : 200, json: answer });
-      });
-      await loading.run(`hostAnswers.getSaleUnderWay = ${JSON.stringify({ kept })}`);
-      await loading.scan(MILK_BARCODE);
-    });
-    await expect.poll(() => till.openWindows()).toEqual(['paymentModal']);
-    await till.pass(500);
-    expect(await goods(till)).toBe('Чай 1');
-    answerSale();
-    await expect.poll(() => till.toasts()).toContainEqual(expect.stringContaining(notice));
-    await expect.poll(() => goods(till)).toBe(left);
-  });
-
-  test('are reported if they came before the first script, and the next scan works', async () => {
-    const isFieldReady = `document.activeElement?.id === 'searchInput'`;
-    const till = await loadSlowly('online', 'pos-keys', isFieldReady, async (loading) => {
-      for (const scanned of [MILK_BARCODE, BAG_BARCODE]) await loading.scan(scanned);
-    });
-    expect(await goods(till)).toBe('');
-    expect(await till.toasts()).toContainEqual(expect.stringContaining('может быть неполным'));
-    await till.scan(BAG_BARCODE);
-    await expect.poll(() => goods(till)).toBe('Пакет 1');
   });
 });

@@ -3,7 +3,7 @@
  * scripts define their windows here, so this script loads first and imports from none of them.
  */
 import { feelBothFingers } from '../../../lib/two-fingers.ts';
-import { keepScansWhileLoading } from './loading-scans.ts';
+import { noteKeysWhileLoading } from './key-run.ts';
 import { addMissingWindows } from './missing-windows.ts';
 import { watchSearchField } from './search-buffer.ts';
 import { watchTouches } from './touch.ts';
@@ -11,8 +11,7 @@ import { watchTouches } from './touch.ts';
 export { closeHotkeysHelp, openHotkeysHelp, toggleHotkeysHelp } from './help.ts';
 export { openQtyModalFromHotkey, reloadPosFromHotkey } from './hotkeys.ts';
 export { showIgnoredScanNotice } from './ignored-scans.ts';
-export { endKeyRun, expectLateEnter, forgetKeys, keyRun, keyRunFrom } from './key-run.ts';
-export { takeCodesScannedWhileLoading } from './loading-scans.ts';
+export { endKeyRun, expectLateEnter, forgetKeys, isTyping, keyRun, keyRunFrom } from './key-run.ts';
 export { resetPaymentScanGuard } from './number-keys.ts';
 export { handleKeydown } from './router.ts';
 export {
@@ -30,7 +29,7 @@ export {
 export { isSecondTouch } from './touch.ts';
 export { defineWindow } from './window-registry.ts';
 
-keepScansWhileLoading();
+noteKeysWhileLoading();
 addMissingWindows();
 watchTouches();
 feelBothFingers();

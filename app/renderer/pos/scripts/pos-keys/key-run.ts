@@ -60,6 +60,14 @@ export function noteKey(event: KeyboardEvent): void {
   else isRunEnded = ['Enter', 'Tab', 'Backspace', 'Delete'].includes(event.key);
 }
 
+/** Until the page has loaded, the router does not get any keys yet. */
+export function noteKeysWhileLoading(): void {
+  document.addEventListener('keydown', noteKey, { capture: true });
+  document.addEventListener('DOMContentLoaded', () =>
+    document.removeEventListener('keydown', noteKey, { capture: true }),
+  );
+}
+
 /**
  * Call this after a touch or Escape, or when another window opens. The next character is for another place,
  * so it begins a new run. But if it comes within `pauseMs`, it still belongs to the old run: it comes from a

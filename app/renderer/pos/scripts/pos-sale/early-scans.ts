@@ -10,14 +10,8 @@ import { showReason } from '../../lib/show-reason.ts';
 import { listOpenWindows } from '../../lib/windows.ts';
 import { isSamePack } from '../pos-cart/index.ts';
 import { endToasts, showToast } from '../pos-core/index.ts';
-import { keyRun, showIgnoredScanNotice, takeCodesScannedWhileLoading } from '../pos-keys/index.ts';
-import {
-  isCodeOfLine,
-  lookUpWaitingScans,
-  noteScanAndCheckRepeat,
-  parseWeightBarcode,
-} from '../pos-search/index.ts';
-import { isPaidAgain } from './operation.ts';
+import { keyRun, showIgnoredScanNotice } from '../pos-keys/index.ts';
+import { isCodeOfLine, noteScanAndCheckRepeat, parseWeightBarcode } from '../pos-search/index.ts';
 
 const SHORTEST_CODE = 4;
 /** In milliseconds. The notice about ignored keys should outlast a sale that waits for a slow server. */
@@ -94,19 +88,6 @@ export function takeEarlyScans(): string[] {
   const finishedCodes = earlyCodes;
   earlyCodes = [];
   return finishedCodes;
-}
-
-/**
- * Call this when the page has loaded and the sale of the previous page has ended. A code that was scanned
- * twice counts only once, because the cashier may have scanned again to see a reaction.
- */
-export function lookUpCodesScannedWhileLoading(): void {
-  const codes = takeCodesScannedWhileLoading();
-  const distinctCodes = [...new Set(codes)];
-  // If that sale has failed, its receipt is still open, but these goods are another customer's.
-  const isReceiptTaken = isPaidAgain();
-  if (!isReceiptTaken) lookUpWaitingScans(distinctCodes);
-  if (distinctCodes.length < codes.length || isReceiptTaken) warnOfLostScans(codes);
 }
 
 /** If codes are left, the sale has failed, and its receipt is still open. These codes are on no receipt. */

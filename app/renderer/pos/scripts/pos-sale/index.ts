@@ -1,5 +1,4 @@
 /** Turns a paid receipt into a sale, and only once. Begin reading at `completeSale`. */
-import { lookUpCodesScannedWhileLoading } from './early-scans.ts';
 import { watchPageLeave } from './kept-sale.ts';
 import { resumeSale } from './resume.ts';
 
@@ -21,4 +20,4 @@ export {
 } from './unrecorded-charge.ts';
 
 watchPageLeave();
-window.addEventListener('load', () => resumeSale().then(lookUpCodesScannedWhileLoading));
+window.addEventListener('load', resumeSale);

@@ -70,7 +70,7 @@ export function handleSearchKeydown(event: {
   if (window.isPaymentWaiting?.() && isTypedByHand(query)) {
     _clearPosSearchInput();
     setNumberOrigin('receivedInput', 'taken');
-  } else if (isMemberCard(query)) {
+  } else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(query)) {
     _clearPosSearchInput();
     window.loyaltySelectByCode?.(query);
   } else if (isScan(query)) handleScan(query);
@@ -81,8 +81,6 @@ export function handleSearchKeydown(event: {
     else lookUpGoods(query, false);
   }
 }
-
-const isMemberCard = (code: string) => window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code);
 
 /**
  * Whether a hand has typed this, perhaps as a sum of money. A number as long as a barcode is not a sum, even
@@ -181,15 +179,12 @@ export function leaveGoodsUnderWay(): void {
 }
 
 /**
- * Looks up codes that were scanned while the last receipt was being paid, or while the page was loading.
- * Accidental double scans are no longer in `codes`, so a code that is there twice means two pieces.
+ * Looks up codes that were scanned while the last receipt was being paid. Accidental double scans are
+ * no longer in `codes`, so a code that is there twice means two pieces.
  */
 export function lookUpWaitingScans(codes: string[]): void {
   if (codes.length > 0) _clearPosSearchInput();
-  for (const code of new Set(codes)) {
-    if (isMemberCard(code)) window.loyaltySelectByCode?.(code);
-    else lookUpGoods(code, true, codes.filter((other) => other === code).length);
-  }
+  for (const code of new Set(codes)) lookUpGoods(code, true, codes.filter((other) => other === code).length);
 }
 
 /** Call this for work that can still change this customer's total. The payment window opens after it. */

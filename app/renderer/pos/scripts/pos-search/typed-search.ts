@@ -1,6 +1,6 @@
 import { setShown } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
-import { isCodeBeingTyped } from '../pos-keys/index.ts';
+import { isTyping, keyRun } from '../pos-keys/index.ts';
 import { cancelEarlierSearch, hideSearchResults } from './field.ts';
 import { searchProducts } from './lookup.ts';
 import { showSearchResults } from './results.ts';
@@ -9,15 +9,16 @@ import { noteSearchedText } from './scan-after-text.ts';
 const TYPING_PAUSE_MS = 200;
 
 /**
- * Text that was already in the search field when the page had loaded may be several codes, and nobody knows
- * where each one ends. So it is only searched, and the next scan replaces it.
+ * Text that was already in the search field when the page had loaded may be several codes, or goods of the
+ * last customer. So it is only searched, and the next scan replaces it. But if a single code is still being
+ * scanned, its end follows now.
  */
 export function searchTextTypedWhileLoading(): void {
   const text = searchField()?.value;
-  if (!text) return;
+  if (!text || (isTyping(TYPING_PAUSE_MS) && keyRun().text === text)) return;
   handleSearch(text);
   noteSearchedText(text, Number.NEGATIVE_INFINITY);
-  if (/\d{8}/.test(text) && !isCodeBeingTyped()) window.tellIncomplete?.();
+  if (/\d{8}/.test(text)) window.tellIncomplete?.();
 }
 
 /** Shows the matching products when the cashier stops typing for a moment. */
