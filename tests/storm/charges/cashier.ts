@@ -194,7 +194,9 @@ export function createCashier(till: TerminalTill, troubles: Troubles) {
         if (ASKS_TO_GIVE_BACK.test(messages.at(-1) ?? '') && !(await till.run('isProcessingSale')))
           await troubles.advanceClock(2000);
       }
-      throw new Error(`The till is stuck: ${JSON.stringify([await till.shown(), messages.slice(-5)])}`);
+      const { deals, steps } = visit;
+      const lastSteps = [deals.length, steps.slice(-20), messages.slice(-5), await till.shown()];
+      throw new Error(`The till is stuck: ${JSON.stringify(lastSteps)}`);
     },
 
     /** No customer comes. The cashier answers the windows that the till opens meanwhile. */

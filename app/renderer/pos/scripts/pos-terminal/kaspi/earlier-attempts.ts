@@ -90,9 +90,12 @@ export async function watchKaspiAttempt(op: TerminalAttempt & Partial<Operation>
 export async function settleEarlierAttempts(op: Operation): Promise<TerminalResult | null> {
   const unknownAttempts: TerminalAttempt[] = [];
   const runningAttempts: TerminalAttempt[] = [];
-  for (const earlier of earlierAttempts(op)) {
-    setCancelButton(false);
-    const state = await askAttemptState(op.terminal, earlier);
+  setCancelButton(false);
+  // Ask about all of them at once: while the bank is silent, each answer takes ten seconds.
+  const answers = earlierAttempts(op).map(
+    async (earlier) => [earlier, await askAttemptState(op.terminal, earlier)] as const,
+  );
+  for (const [earlier, state] of await Promise.all(answers)) {
     if (state.status === 'success') await handleEarlierSuccess(op, earlier, toLateSuccess(earlier, state));
     else if (state.status === 'fail') closeAttempt(earlier);
     // After a power cut a free terminal may answer "wait" for ever, so the till believes this answer only for
@@ -108,7 +111,8 @@ export async function settleEarlierAttempts(op: Operation): Promise<TerminalResu
     runningAttempts.find((earlier) => mayBeSameCustomer(earlier, op)) ?? runningAttempts[0];
   if (blockingAttempt)
     return askAboutEarlierAttempt(op, blockingAttempt, { error: STILL_BUSY_TEXT, mayRecordByHand: false });
-  for (const earlier of unknownAttempts) {
+  // Begin with the latest, because that is what the terminal's screen shows.
+  for (const earlier of unknownAttempts.reverse()) {
     const result = isAttemptOpen(earlier) ? await askAboutUnknownAttempt(op, earlier) : null;
     if (result) return result;
     // Without a number the till can't ask about the attempt any more. So a quiet attempt or an old payment is
@@ -138,7 +142,8 @@ async function askAboutUnknownAttempt(
   });
   markAttemptTold(earlier);
   if (!choice.retry) return choice;
-  earlier.hasConsent = true;
+  // The cashier has already been told about each of the others, so one answer counts for all of them.
+  for (const one of earlierAttempts(op)) if (one.isTold && mayBeSameCustomer(one, op)) one.hasConsent = true;
   showTerminalWaitModal(op);
   // The customer may have paid while the cashier was reading the question, so ask the terminal again.
   return settleEarlierAttempts(op);
