@@ -139,7 +139,7 @@ export function orphanChargeAndWarn(): void {
   latestOrphanedCharge = null;
   // Warn now, while the customer is still here. The next payment would be too late.
   if (parts.length > 0) {
-    const text = `Терминал уже списал деньги за этот чек. Верните покупателю ${parts.map(amountOnTerminalText).join(' и ')}`;
+    const text = `Терминал уже списал деньги за этот чек. Верните покупателю ${amountsOnTerminalText(parts)}`;
     showChargeWarning(text, 15_000, ORPHAN_WARNING_MS);
   }
 }
@@ -159,7 +159,7 @@ export function reclaimCharge(charge?: Charge): void {
 }
 
 /**
- * Stops the payment and warns about the oldest orphan. The next press of "ОПЛАТА" ignores this orphan, if the
+ * Stops the payment and warns about the oldest orphan. The next press of "ОПЛАТА" ignores it, if the
  * cashier had time to read the warning. If the orphan has paid for the whole `sale`, but at another bank, the
  * text advises to choose that bank again, because there the charge can be used.
  */
@@ -174,27 +174,40 @@ export function stopForOrphanCharge(
   }
   const [orphan] = orphanCharges;
   if (!orphan) return false;
+  // Warn about equal charges at once. One warning for each would have the same words, so that "ОПЛАТА" would
+  // seem to do nothing.
+  const equalOrphans = orphanCharges.filter(
+    ({ operationId, amount, accountId }) =>
+      operationId === orphan.operationId && amount === orphan.amount && accountId === orphan.accountId,
+  );
   const isOwn = sale && orphan.operationId === sale.operation_id && orphan.amount === Math.round(sale.total);
   const advice =
     isOwn &&
     latestOrphanedCharge?.operationId === sale.operation_id &&
     latestOrphanedCharge.accountId !== sale.banks.bank_account_id
       ? `Чтобы записать его, вернитесь к оплате картой на${quotedBankName(latestOrphanedCharge.accountId)}. ` +
-        `Если покупатель платит по-другому, верните ему ${amountOnTerminalText(orphan)} и нажмите «Оплата» ещё раз.`
-      : returnMoneyAdvice(orphan, 'списать заново, нажмите «Оплата»');
-  warnOfOrphan(orphan, advice);
-  orphan.warnedAt = performance.now();
+        `Если покупатель платит по-другому, верните ему ${amountsOnTerminalText(equalOrphans)} и нажмите «Оплата» ещё раз.`
+      : returnMoneyAdvice(equalOrphans, 'списать заново, нажмите «Оплата»');
+  warnOfOrphans(equalOrphans, advice);
+  for (const one of equalOrphans) one.warnedAt = performance.now();
   return true;
 }
 
-const amountOnTerminalText = ({ amount, accountId }: OrphanCharge) =>
-  `${formatTenge(amount)} на терминале${quotedBankName(accountId)}`;
+type Amount = Pick<OrphanCharge, 'amount' | 'accountId'>;
 
-const returnMoneyAdvice = (orphan: OrphanCharge, nextStep: string) =>
-  `Если это тот же покупатель, верните ему ${amountOnTerminalText(orphan)}, если ещё не вернули. Чтобы ${nextStep} ещё раз.`;
+/** For example "500 ₸ и 300 ₸". */
+const amountsText = (charges: Amount[]) => charges.map(({ amount }) => formatTenge(amount)).join(' и ');
 
-function warnOfOrphan({ amount }: OrphanCharge, advice: string): void {
-  const text = `Терминал уже списал ${formatTenge(amount)} по прошлой попытке — чек тогда не записался. ${advice}`;
+const amountsOnTerminalText = (charges: Amount[]) =>
+  charges
+    .map(({ amount, accountId }) => `${formatTenge(amount)} на терминале${quotedBankName(accountId)}`)
+    .join(' и ');
+
+const returnMoneyAdvice = (orphans: OrphanCharge[], nextStep: string) =>
+  `Если это тот же покупатель, верните ему ${amountsOnTerminalText(orphans)}, если ещё не вернули. Чтобы ${nextStep} ещё раз.`;
+
+function warnOfOrphans(orphans: OrphanCharge[], advice: string): void {
+  const text = `Терминал уже списал ${amountsText(orphans)} по прошлой попытке — чек тогда не записался. ${advice}`;
   showChargeWarning(text, 15_000, ORPHAN_WARNING_MS);
 }
 
@@ -219,28 +232,27 @@ function warnOfUnrecordedCharge(amount: number): void {
 
 /**
  * Called when the receipt is recorded. An earlier payment for it may have succeeded too late, so the customer
- * has paid twice. The warning comes while the customer is still here.
+ * has paid twice, or more often. The warning comes while the customer is still here.
  */
 export function releaseSecondPaymentAndWarn(): void {
   const orphanCount = orphanCharges.length;
   window.releaseUnclaimedPayment?.();
-  const second = orphanCharges[orphanCount];
-  if (!second) return;
+  const extra = orphanCharges.slice(orphanCount);
+  if (extra.length === 0) return;
   const text =
-    `Терминал уже списал ${formatTenge(second.amount)} по прошлой попытке: покупатель заплатил дважды. ` +
-    `Верните ему ${amountOnTerminalText(second)}`;
+    `Терминал уже списал ${amountsText(extra)} по прошлой попытке: покупатель заплатил ${extra.length > 1 ? 'несколько раз' : 'дважды'}. ` +
+    `Верните ему ${amountsOnTerminalText(extra)}`;
   showChargeWarning(text, 15_000, ORPHAN_WARNING_MS);
-  // The cashier was warned just now, so this charge must not stop the next customer's payment.
-  second.warnedAt = performance.now();
+  // The cashier was warned just now, so these charges must not stop the next customer's payment.
+  for (const orphan of extra) orphan.warnedAt = performance.now();
 }
 
 /** For a charge whose goods the server refuses to sell. Pressing "ОПЛАТА" again would not help. */
 export function orphanRefusedChargeAndWarn(charge: Charge, why: string): void {
   const parts = chargeParts(charge);
-  const sums = parts.map(({ amount }) => formatTenge(amount)).join(' и ');
   const text =
-    `Терминал уже списал ${sums}, чек не записан.\n${why}\n` +
-    `Уберите эти товары из чека, верните покупателю ${parts.map(amountOnTerminalText).join(' и ')} и проведите оплату заново`;
+    `Терминал уже списал ${amountsText(parts)}, чек не записан.\n${why}\n` +
+    `Уберите эти товары из чека, верните покупателю ${amountsOnTerminalText(parts)} и проведите оплату заново`;
   turnIntoOrphanCharge(charge);
   showChargeWarning(text, 15_000, ORPHAN_WARNING_MS);
 }
@@ -266,7 +278,7 @@ function refuseParkingForOrphan(): boolean {
   if (!orphan) return false;
   orphan.heldAt ??= performance.now();
   if (performance.now() - orphan.heldAt >= READING_MS) return false;
-  warnOfOrphan(orphan, returnMoneyAdvice(orphan, 'отложить чек, нажмите'));
+  warnOfOrphans([orphan], returnMoneyAdvice([orphan], 'отложить чек, нажмите'));
   return true;
 }
 
