@@ -303,8 +303,9 @@ export function renewExactAmount(): void {
  * the new total by itself, and the next Enter would record it as received.
  */
 export function keepReceivedAmount(amount: number): void {
-  const isTyped = typedAmount('received') > 0 && numberOriginOf('receivedInput') !== 'exact';
-  if (!isTyped) setReceivedAmount(amount, 'notes');
+  const isExact = numberOriginOf('receivedInput') === 'exact';
+  if (isExact) setReceivedAmount(amount, 'notes');
+  else if (typedAmount('received') === 0) setReceivedAmount(amount, 'till');
 }
 
 function setReceivedAmount(amount: number, origin: NumberOrigin | null): void {
