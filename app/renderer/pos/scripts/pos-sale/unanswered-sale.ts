@@ -11,7 +11,7 @@ import { isTillOffline } from '../../lib/context.ts';
 import { roundToThousandths } from '../../lib/line.ts';
 import { roundToHundredths } from '../../lib/money.ts';
 import { askServer, LATE_BOOKING_MS } from '../../lib/server.ts';
-import { showToast } from '../pos-core/index.ts';
+import { endToasts, showToast } from '../pos-core/index.ts';
 import type { HistoryRow, HistorySale } from '../pos-history/records.ts';
 import { type KeptSale, unansweredSale } from './kept-sale.ts';
 import type { Sale } from './records.ts';
@@ -85,7 +85,7 @@ export async function findBookedSale(earlier: Sale, sale: Sale): Promise<Sale | 
   if (earlier.operation_id === sale.operation_id && (id === false || !isOnTerminal)) return false;
   if (id === null) {
     const text = `Ошибка сервера. Повторите оплату на ${paymentText(earlier)} с теми же товарами, а остальное пробейте отдельно`;
-    showToast(text, 'error', NOTICE_MS);
+    showRefusal(text, 'error');
     return null;
   }
   const age = Math.abs(Date.now() - (unansweredSale()?.givenUpAt ?? 0));
@@ -94,8 +94,14 @@ export async function findBookedSale(earlier: Sale, sale: Sale): Promise<Sale | 
   const text =
     `Оплата на ${formatTenge(earlier.total)} осталась без ответа и ещё может записаться. ` +
     `Повторите её с теми же товарами, а остальное пробейте отдельно — или подождите ${seconds} с`;
-  showToast(text, 'warning', NOTICE_MS);
+  showRefusal(text);
   return null;
+}
+
+/** Replaces the last one. Otherwise a cashier who presses again and again could no longer see the window. */
+function showRefusal(text: string, kind: 'warning' | 'error' = 'warning'): void {
+  endToasts('unanswered');
+  showToast(text, kind, NOTICE_MS, 'unanswered');
 }
 
 /**
@@ -234,6 +240,6 @@ export function refuseParkingUnansweredSale(): boolean {
   if (!unansweredSale()) return false;
   const text =
     'Этот чек остался без ответа сервера, отложить его нельзя — повторите оплату, дважды он не запишется';
-  showToast(text, 'warning', NOTICE_MS);
+  showRefusal(text);
   return true;
 }
