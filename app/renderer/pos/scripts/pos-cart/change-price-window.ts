@@ -12,6 +12,9 @@ import { renderCart } from './draw.ts';
 import { showLineTotalToCustomer } from './sums.ts';
 
 /** The line whose price is being typed. Its place in the cart can change while the window is open. */
+/** Longer than usual: if the till gave up too early, the next customer would pay the old price. */
+const SAVE_TIMEOUT_MS = 10_000;
+
 let repricedLine: CartLine | null = null;
 let typedText = '';
 
@@ -83,6 +86,7 @@ export async function applyChangePrice(): Promise<void> {
 async function savePriceOnServer(productId: number, price: number): Promise<boolean> {
   const { status, answer, failure, signedOut } = await askServer(`/api/pos/update-price/${productId}`, {
     body: { sale_price: price },
+    timeoutMs: SAVE_TIMEOUT_MS,
   });
   // The answer may be empty. Then only the status counts.
   const ok = status >= 200 && status < 300 && !signedOut && answer.success !== false;

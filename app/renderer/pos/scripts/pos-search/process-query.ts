@@ -16,6 +16,9 @@ import { getProductByBarcode, searchProducts, withPrice } from './lookup.ts';
 import { showSearchResults } from './results.ts';
 import { parseWeightBarcode } from './weight-sticker.ts';
 
+/** Longer than usual, because only the server can create a product. */
+const CREATE_TIMEOUT_MS = 5000;
+
 export async function _processSearchQuery(entry: SearchEntry): Promise<void> {
   const link = readAdvertisingLink(entry.query);
   if (link) {
@@ -128,7 +131,10 @@ function mayCreateProduct({ query, mayCreate }: SearchEntry): boolean {
  */
 async function quickAddProduct(entry: SearchEntry): Promise<void> {
   const path = `/api/pos/quick-add/${encodeURIComponent(entry.query)}`;
-  const { ok, status, answer, failure } = await askServer<Product>(path, { method: 'POST' });
+  const { ok, status, answer, failure } = await askServer<Product>(path, {
+    method: 'POST',
+    timeoutMs: CREATE_TIMEOUT_MS,
+  });
   // A status from 400 is a refusal, even if its text can't be read. The browser may have sent the request
   // twice by itself, and the first one may have created the product. So look the product up.
   if (failure && status < 400) {

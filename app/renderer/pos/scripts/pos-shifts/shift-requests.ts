@@ -8,6 +8,7 @@ import { addTimeZone } from './server-times.ts';
 
 /** A slow answer must not be taken for "no shift". So this is longer than the usual timeout of one second. */
 const SHIFT_CHECK_TIMEOUT_MS = 15_000;
+const OPERATIONS_TIMEOUT_MS = 5000;
 
 export interface RecentClose {
   closed_at?: string;
@@ -61,9 +62,9 @@ export interface ShiftOperation {
 }
 
 /** The money that was put into the drawer or taken out of it during the shift. Null without an answer. */
-export async function fetchShiftOperations(timeoutMs?: number): Promise<ShiftOperation[] | null> {
+export async function fetchShiftOperations(): Promise<ShiftOperation[] | null> {
   const path = `/api/shift/${currentShift?.id}?only=operations`;
-  const reply = await askServer<{ operations: ShiftOperation[] }>(path, { timeoutMs });
+  const reply = await askServer<{ operations: ShiftOperation[] }>(path, { timeoutMs: OPERATIONS_TIMEOUT_MS });
   if (reply.ok && !reply.answer.error) {
     const operations = reply.answer.operations ?? [];
     return operations.map((operation) => ({ ...operation, created_at: addTimeZone(operation.created_at) }));

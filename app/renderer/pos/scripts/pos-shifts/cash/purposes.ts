@@ -8,12 +8,16 @@ import { dropFocus } from '../../../lib/focus.ts';
 import { askServer } from '../../../lib/server.ts';
 import { makeButton, markActive } from '../../../lib/small-elements.ts';
 
+const LIST_TIMEOUT_MS = 5000;
+
 Object.assign(globalThis, { paymentPurposes: [] });
 
 /** The cashier doesn't have to choose a purpose. So if the server does not answer, the old list stays. */
 export async function loadPaymentPurposes(): Promise<void> {
   if (window.isOfflineMode) return;
-  const { answer } = await askServer<{ purposes: PaymentPurpose[] }>('/api/payment-purposes');
+  const { answer } = await askServer<{ purposes: PaymentPurpose[] }>('/api/payment-purposes', {
+    timeoutMs: LIST_TIMEOUT_MS,
+  });
   if (answer.success) paymentPurposes = answer.purposes ?? [];
 }
 

@@ -23,7 +23,6 @@ import { amountInField, amountNumberField, applyKeyToField, groupDigits } from '
 import { chosenPurpose, loadPaymentPurposes, populatePurposeSelect } from './purposes.ts';
 
 const CASH_TIMEOUT_MS = 15_000;
-const LIST_TIMEOUT_MS = 5000;
 /**
  * Shown when the server calls the operation a repeat, and the list of operations does not prove that it is
  * new. Either the list did not load, or the server writes comments differently.
@@ -266,7 +265,7 @@ const lastKnownOperations = () => (lastList.shift === currentShift?.id ? lastLis
 /** Shows the list of operations. Returns whether it has loaded. */
 async function loadShiftOperationsHistory(): Promise<boolean> {
   const isLatest = nextListLoad();
-  const operations = await fetchShiftOperations(LIST_TIMEOUT_MS);
+  const operations = await fetchShiftOperations();
   if (operations) lastList = { shift: currentShift?.id, operations };
   // Show the newest operation first, whatever order the server uses.
   const rows = operations
