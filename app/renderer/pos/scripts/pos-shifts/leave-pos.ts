@@ -45,6 +45,8 @@ export async function _leavePosToCashiers(): Promise<void> {
 
 async function signOut(): Promise<void> {
   await endServerSession();
+  // Meanwhile the cashier may have chosen to close the program. Another page would prevent that.
+  if (_exitingApp) return;
   // When the page opens this address, the host forgets the cashier and shows the cashier page.
   location.assign('/logout');
 }
