@@ -78,9 +78,18 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
       }
       console.log('Сессия подтверждена сервером');
     }
-    // If a cashier has signed in during the check, there is a new session, which must stay.
-    if (verdict === 'invalid' && state.sessionId === sessionId) forgetSession();
+    if (verdict === 'invalid') await forgetEndedSession(sessionId);
     return verdict === 'invalid';
+  }
+
+  /**
+   * Also deletes the saved session. Otherwise the cashier would be told after every outage that it has ended.
+   * If a cashier has signed in during the check, there is a new session, which must stay.
+   */
+  async function forgetEndedSession(sessionId: string): Promise<void> {
+    if (state.sessionId === sessionId) forgetSession();
+    const saved = await host.database.getSession().catch(() => null);
+    if (saved?.session_id === sessionId) await host.database.clearSession().catch(() => {});
   }
 
   /** "invalid" only if the server itself says so. A proxy's error must not end the cashier's session. */
