@@ -31,7 +31,11 @@ export const sessionRequests = {
   'get-cashiers': declareRequest<() => IpcResult & { cashiers?: Cashier[] }>(),
   login:
     declareRequest<
-      (cashierId: number, pin: string) => IpcResult & { session_id?: string; store_id?: number }
+      (
+        cashierId: number,
+        pin: string,
+        // `is_unanswered`: the server has neither accepted nor refused the PIN.
+      ) => IpcResult & { session_id?: string; store_id?: number; is_unanswered?: boolean }
     >(),
   logout: declareRequest<() => IpcResult>(),
   /** The page calls this when the server has accepted an administrator's PIN. */

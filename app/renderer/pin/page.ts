@@ -115,9 +115,9 @@ async function submitPin(): Promise<void> {
 async function signInOnline(bridge: Host, chosen: SelectedCashier): Promise<void> {
   const answer = await bridge.login(chosen.id, pin);
   if (answer.success) return openPos(bridge);
-  // If the server can't be reached, it has not refused the PIN. Then the till checks the PIN itself.
+  // If the server has not answered, it has not refused the PIN. Then the till checks the PIN itself.
   updateOnlineStatus((await bridge.checkConnection()).online);
-  if (isOnline) showError('Неверный PIN');
+  if (isOnline && !answer.is_unanswered) showError('Неверный PIN');
   else await signInOffline(bridge, chosen);
 }
 
