@@ -32,6 +32,15 @@ export function retryDelayOf({ row, refused }: UnbookedRecord<UploadNotes>): num
 }
 
 /**
+ * A restart must not end the trouble. Otherwise a cashier who restarts the till again and again could never
+ * close the shift.
+ */
+function msSinceFirstFailure(unsent: UploadNotes[]): number {
+  const row = unsent.find((one) => one.rejected_at && !one.refused && !one.rejected_for_good);
+  return Math.max(0, Date.now() - Date.parse(row?.rejected_at ?? '')) || 0;
+}
+
+/**
  * Notes which records the server has not booked. Call the returned function once after each run of an upload
  * queue. If the server has refused a record, or has booked other records in the same run, this counts as an
  * error of the record. The upload can also set `countsAsError` itself. Otherwise the server itself may be in
@@ -42,11 +51,13 @@ export function createUnbookedTracker<Row extends UploadedRecord & UploadNotes>(
   queue: QueueName,
 ) {
   let countedAt = Number.NEGATIVE_INFINITY;
-  let troubleMs = 0;
+  /** Null until the first failure after the start of the program. */
+  let troubleMs: number | null = null;
 
   return async (unbooked: UnbookedRecord<Row>[], unsent: Row[], hasBookedOthers: boolean): Promise<void> => {
     if (hasBookedOthers) troubleMs = 0;
     if (unbooked.length === 0) return;
+    troubleMs ??= msSinceFirstFailure(unsent);
     // A refusal of a certain record does not mean that the server is in trouble.
     const failed = unbooked.find(({ refused }) => !refused);
     const now = steadyNow();
