@@ -165,11 +165,12 @@ test.each([
 });
 
 test.each([
-  ['БЕЗ СДАЧИ', 'setExactAmount();'],
-  ['only Enter', ''],
+  ['БЕЗ СДАЧИ', 'setExactAmount();', '2 324₸'],
+  // Nobody has counted the money yet, so the banknotes are not added to the sum that the till has put in.
+  ['only Enter', '', '1 000₸'],
 ])(
   'if bonuses were spent at another till, the server refuses them, and the window offers the rest (%s)',
-  async (_, exactSum) => {
+  async (_, exactSum, withBanknote) => {
     const till = await openLoyaltyTill();
     await till.serveMember();
     till.shop.db.exec('UPDATE loyalty_members SET balance = 120.5 WHERE id = 1');
@@ -186,6 +187,8 @@ test.each([
         true,
       ]);
     }
+    await till.run('setPaymentQuickAmount(1000)');
+    expect(await till.text('paymentReceived')).toBe(withBanknote);
     await till.run('setExactAmount(); completeSale()');
     expect(till.sales()).toEqual([{ total: 1704, spent: 120 }]);
   },

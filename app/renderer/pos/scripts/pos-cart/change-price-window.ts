@@ -11,10 +11,10 @@ import { defineWindow } from '../pos-keys/index.ts';
 import { renderCart } from './draw.ts';
 import { showLineTotalToCustomer } from './sums.ts';
 
-/** The line whose price is being typed. Its place in the cart can change while the window is open. */
 /** Longer than usual: if the till gave up too early, the next customer would pay the old price. */
 const SAVE_TIMEOUT_MS = 10_000;
 
+/** The line whose price is being typed. Its place in the cart can change while the window is open. */
 let repricedLine: CartLine | null = null;
 let typedText = '';
 
