@@ -277,6 +277,28 @@ describe('in a browser another tab has signed in another cashier', () => {
   });
 });
 
+test.each([
+  ['immediately', '0'],
+  ['after the till has found it still open', 'checkCurrentShift({ quiet: true })'],
+])(
+  'if the till could not close the shift, but the office closes it %s, the next sale opens a new one',
+  async (_, wait) => {
+    const till = await openWizardAndTypeCash();
+    till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'refuse' });
+    await till.page.click('#closeShiftBtn');
+    await till.until(`said.includes('Ошибка сервера')`);
+    await till.page.keyboard.press('Escape');
+    await till.run(wait);
+    till.shop.db.exec(`UPDATE shifts SET closed_at = '${new Date().toISOString()}'`);
+    const sell = `cart = [${JSON.stringify(line(1))}]; renderCart(); openPaymentModal(); completeSale()`;
+    await till.run(sell);
+    await till.until(`said.at(-1).startsWith('Прежняя смена закрыта, касса открыла новую.')`);
+    await till.run(sell);
+    await till.until('cart.length === 0');
+    expect(till.shop.db.prepare('SELECT shift_id FROM sales').all()).toEqual([{ shift_id: 2 }]);
+  },
+);
+
 test('nothing can be sold while the till waits for the answer, even if the cashier has left the wizard', async () => {
   const till = await openWizardAndTypeCash();
   till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'slow', delay: 1500 });
