@@ -141,6 +141,24 @@ test('the window of the closed shift stays while its report is printed, and unti
   await till.page.waitForURL('**/login');
 });
 
+test.each([
+  ['before', ['#scToCashiersBtn', '#scExitAppBtn']],
+  ['after', ['#scExitAppBtn', '#scToCashiersBtn']],
+])('the program closes even if the cashier has pressed the other button %s', async (_, buttons) => {
+  const till = await openWizardAndTypeCash();
+  await till.run('hostAnswers.printReceipt = new Promise((answer) => (window.endPrint = answer)); 0');
+  await till.page.click('#closeShiftBtn');
+  await till.until(`shiftReceiptModal.classList.contains('show')`);
+  for (const button of buttons) {
+    await till.pass(500);
+    await till.page.click(button);
+  }
+  await till.run('endPrint({ success: true })');
+  await till.until(`calls.some(([name]) => name === 'exitApp')`);
+  await till.pass(15_000);
+  expect(new URL(till.page.url()).pathname).toBe('/pos');
+});
+
 test("if the program can't close itself, it opens the cashier page without a session", async () => {
   const till = await openWizardAndTypeCash();
   await till.run(`hostAnswers.exitApp = hostAnswers.logout = hostAnswers.clearSyncedSales = 'fails'`);
