@@ -95,8 +95,23 @@ test.each([
     cashier_name: '',
     created_at: '',
   });
-  await session.checkSession();
+  expect(await session.checkSession()).toBe(verdict === 'invalid');
   expect(till.host.state.sessionId).toBe(verdict === 'valid' ? 'saved' : null);
+  // The cashier is told only once that the session has ended.
+  expect(await session.checkSession()).toBe(false);
+});
+
+test('a session that begins while the last one is checked stays, and stays saved', async () => {
+  till.server.mockReturnValue(answerSignedIn('old'));
+  await till.ask('login', 7, '1234');
+  till.server.mockImplementation(async (url) => {
+    if (url.endsWith('/login')) return answerSignedIn('new');
+    await till.ask('login', 7, '1234');
+    return reply(401, { valid: false });
+  });
+  await session.checkSession();
+  expect(till.host.state.sessionId).toBe('new');
+  expect((await till.host.database.getSession())?.session_id).toBe('new');
 });
 
 test('the silent sign-in uses the PIN from memory, and does not replace a sign-in by the cashier', async () => {
