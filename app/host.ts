@@ -263,7 +263,7 @@ export interface Session {
   enterStore(storeId: number): void;
   /**
    * Asks the server whether the session in memory, or else the saved one, is still valid. Uses a valid saved
-   * session, and forgets an invalid one in memory. Returns true only if it was invalid.
+   * session, and deletes an invalid one. Returns true only if it was invalid.
    */
   checkSession(): Promise<boolean>;
   sessionOwnerMatchesSelectedCashier(): boolean;

@@ -11,8 +11,8 @@ export interface RecoveryOptions {
   switchCooldownMs?: number;
   loginCooldownMs?: number;
   /**
-   * After this many answers without a sign-in the till forgets the PIN. Even a proxy's error page counts, but
-   * a request without an answer does not.
+   * After this many answers without a sign-in the till forgets the PIN. If `signIn` throws, that does not
+   * count.
    */
   maxLoginFailures?: number;
 }

@@ -1,11 +1,14 @@
 import type { Host, ServerAnswer } from '../host.ts';
-import { errorText } from '../records/result.ts';
+import { errorText, isConclusiveAnswer } from '../records/result.ts';
 import { httpStatus, isNotJson } from '../server/answer.ts';
 import { askServer } from '../server/ask-server.ts';
 import { createServerSignOut } from './server-sign-out.ts';
 import { updateSignedInCashier } from './signed-in-cashier.ts';
 
 export type ServerSession = ReturnType<typeof createServerSession>;
+
+/** The server's error text if it could not do its work, whatever the status is. */
+const SERVER_FAILED = 'Ошибка сервера';
 
 /** The cashier's session on the server, as this till knows it. */
 export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http' | 'database'>) {
@@ -100,7 +103,7 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
       if (answer.valid === true) return 'valid';
       const status = httpStatus(answer);
       const isRefusal = answer.valid === false && !isNotJson(answer) && status < 500;
-      if (isRefusal && answer.error !== 'Ошибка сервера') return 'invalid';
+      if (isRefusal && answer.error !== SERVER_FAILED) return 'invalid';
       console.log('Проверка сессии без решения сервера, status:', status);
     } catch (error) {
       console.log('Проверка сессии не удалась:', errorText(error));
@@ -118,15 +121,24 @@ export function createServerSession(host: Pick<Host, 'state' | 'config' | 'http'
     return !chosen || !owner || String(chosen) === String(owner);
   }
 
-  /** `silent`: the till signs the cashier in by itself after an outage. */
-  function requestSignIn(cashierId: number, pin: string, silent?: true): Promise<ServerAnswer> {
+  /**
+   * Throws if the server has neither accepted nor refused the PIN. A 500 with a reason is a refusal.
+   * `silent`: the till signs the cashier in by itself after an outage.
+   */
+  async function requestSignIn(cashierId: number, pin: string, silent?: true): Promise<ServerAnswer> {
     const body = {
       cashier_id: cashierId,
       pin,
       cash_register_id: host.config.load().cash_register_id,
       silent,
     };
-    return askServer(host, '/api/cashier-app/login', { body, timeout: silent && 10_000 });
+    const answer = await askServer(host, '/api/cashier-app/login', { body, timeout: silent && 10_000 });
+    const status = httpStatus(answer);
+    const isAnswered = answer.error
+      ? status <= 500 && answer.error !== SERVER_FAILED
+      : isConclusiveAnswer(status, answer);
+    if (!isAnswered) throw new Error(`HTTP ${status}`);
+    return answer;
   }
 
   return {

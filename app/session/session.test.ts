@@ -95,8 +95,48 @@ test.each([
     cashier_name: '',
     created_at: '',
   });
-  await session.checkSession();
+  expect(await session.checkSession()).toBe(verdict === 'invalid');
   expect(till.host.state.sessionId).toBe(verdict === 'valid' ? 'saved' : null);
+  // The cashier is told only once that the session has ended.
+  expect(await session.checkSession()).toBe(false);
+});
+
+test('a session that begins while the last one is checked stays, and stays saved', async () => {
+  till.server.mockReturnValue(answerSignedIn('old'));
+  await till.ask('login', 7, '1234');
+  till.server.mockImplementation(async (url) => {
+    if (url.endsWith('/login')) return answerSignedIn('new');
+    await till.ask('login', 7, '1234');
+    return reply(401, { valid: false });
+  });
+  await session.checkSession();
+  expect(till.host.state.sessionId).toBe('new');
+  expect((await till.host.database.getSession())?.session_id).toBe('new');
+});
+
+test.each([
+  [true, () => reply(502, '<html>Bad gateway</html>')],
+  [true, () => reply(200, '<html>Wi-Fi</html>')],
+  [true, () => reply(500, { success: false, error: 'Ошибка сервера' })],
+  [true, () => reply(503, { success: false, error: 'upstream' })],
+  [true, () => Promise.reject(new Error('Request timeout'))],
+  [undefined, () => reply(500, { success: false, error: 'Неверный PIN' })],
+  [undefined, () => reply(429, { success: false, error: 'Слишком много попыток' })],
+  [undefined, () => reply(404, { success: false })],
+])('whether the server has left a PIN unanswered: %s', async (isUnanswered, answer) => {
+  till.server.mockImplementation(answer);
+  expect((await till.ask('login', 7, '1234')).is_unanswered).toBe(isUnanswered);
+
+  // The till forgets the PIN after the third refusal, but not because of a server in trouble.
+  session.admit(7, '1234');
+  const start = performance.now();
+  for (const minutes of [1, 2, 3]) {
+    vi.spyOn(performance, 'now').mockReturnValue(start + minutes * 60_000);
+    expect(await session.attemptSilentRelogin()).toBe(false);
+  }
+  vi.spyOn(performance, 'now').mockReturnValue(start + 240_000);
+  till.server.mockReturnValue(answerSignedIn('again'));
+  expect(await session.attemptSilentRelogin()).toBe(isUnanswered ?? false);
 });
 
 test('the silent sign-in uses the PIN from memory, and does not replace a sign-in by the cashier', async () => {

@@ -1,6 +1,6 @@
 import type { Host, Session } from '../host.ts';
 import { errorText, type IpcResult } from '../records/result.ts';
-import { httpStatus, isNotJson, isSuccess } from '../server/answer.ts';
+import { isSuccess } from '../server/answer.ts';
 import { askServer } from '../server/ask-server.ts';
 import { createPinKeeper } from './accepted-pins.ts';
 import { localShiftHandlers } from './local-shift.ts';
@@ -70,8 +70,6 @@ export function createSession(
       const { server_url } = host.config.load();
       try {
         const answer = await session.requestSignIn(cashierId, pin);
-        const status = httpStatus(answer);
-        if (isNotJson(answer) || status >= 500) throw new Error(`HTTP ${status}`);
         if (!isSuccess(answer)) return answer as IpcResult;
         if (signOutCount !== signOutsBefore) {
           if (answer.session_id) void session.endServerSession(answer.session_id, server_url);

@@ -147,19 +147,25 @@ test('offline the till checks the PIN itself, and a refusal says that its data m
   ]);
 });
 
-test('if the server dies before the PIN arrives, the till checks the PIN itself', async () => {
+test.each([
+  ['dies before the PIN arrives', false],
+  ['is up, but can not check PINs', true],
+])('if the server %s, the till checks the PIN itself', async (_, online) => {
   const { page, calls } = await openPage(
     'pin',
     tillHandlers({
-      login: () => ({ success: false, error: 'Ошибка: connect ECONNREFUSED' }),
-      'check-connection': () => ({ online: false }),
-      'verify-cashier-pin-offline': () => ({ success: true }),
+      login: () => ({ success: false, error: 'Ошибка: HTTP 502', is_unanswered: true }),
+      'check-connection': () => ({ online }),
+      'verify-cashier-pin-offline': (_, pin) => ({ success: pin === '1234' }),
       'set-selected-cashier': () => ({ success: true }),
     }),
   );
   await page.getByText('Айгерим').waitFor();
+  await page.keyboard.type('0000');
+  await page.getByText('PIN сверяется по ранее загруженным данным').waitFor();
+  expect(await page.getByText('ОФФЛАЙН').isVisible()).toBe(!online);
+  await page.clock.runFor(1500);
   await page.keyboard.type('1234');
-  await page.getByText('ОФФЛАЙН').waitFor();
   await waitUntilPasses(() => expect(calls.at(-1)).toEqual(['navigate-to', 'pos']));
 });
 

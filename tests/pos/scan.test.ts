@@ -379,9 +379,14 @@ describe('while the page loads', () => {
         [`/api/pos/product/${MILK_BARCODE}`]: { body: milk },
         [`/api/pos/product/${BAG_BARCODE}`]: { body: bag },
       },
+      before: `if (window.DesktopBridge) DesktopBridge.getProductByBarcodeOffline = async (code) =>
+        ({ success: true, product: ${JSON.stringify([milk, bag])}.find(({ barcode }) => barcode === code) })`,
     });
     await till.page.route(`**/${script}.js`, async (route) => {
-      await expect.poll(() => till.run(`document.activeElement?.id`)).toBe('searchInput');
+      // The offline page hides the field until its last script has loaded.
+      const isReady =
+        edition === 'offline' ? 'Boolean(window.keyRun)' : 'document.activeElement === searchInput';
+      await expect.poll(() => till.run(isReady)).toBe(true);
       await useKeyboard(till);
       await route.fallback();
     });
@@ -392,7 +397,9 @@ describe('while the page loads', () => {
   test.each([
     ['online', 'pos-keys'],
     ['online', 'pos-search'],
+    ['online', 'pos-online'],
     ['browser', 'pos-search'],
+    ['offline', 'pos-search'],
   ] as const)(
     'no scan gets onto a receipt, but a notice asks to check it: %s, %s',
     async (edition, script) => {
@@ -407,6 +414,17 @@ describe('while the page loads', () => {
       await till.scan(BAG_BARCODE);
       await expect.poll(() => goods(till)).toBe('Пакет 1');
       expect(await till.value('searchInput')).toBe('');
+    },
+  );
+
+  test.each([1, 6, 12, 13])(
+    'a scan can begin, and gets onto the receipt when it ends: %i digits',
+    async (begun) => {
+      const till = await loadSlowly('online', 'pos-search', (loading) =>
+        loading.type(MILK_BARCODE.slice(0, begun), 5),
+      );
+      await till.scan(MILK_BARCODE.slice(begun));
+      await expect.poll(() => goods(till)).toBe('Молоко 1');
     },
   );
 

@@ -141,6 +141,24 @@ test('the window of the closed shift stays while its report is printed, and unti
   await till.page.waitForURL('**/login');
 });
 
+test.each([
+  ['before', ['#scToCashiersBtn', '#scExitAppBtn']],
+  ['after', ['#scExitAppBtn', '#scToCashiersBtn']],
+])('the program closes even if the cashier has pressed the other button %s', async (_, buttons) => {
+  const till = await openWizardAndTypeCash();
+  await till.run('hostAnswers.printReceipt = new Promise((answer) => (window.endPrint = answer)); 0');
+  await till.page.click('#closeShiftBtn');
+  await till.until(`shiftReceiptModal.classList.contains('show')`);
+  for (const button of buttons) {
+    await till.pass(500);
+    await till.page.click(button);
+  }
+  await till.run('endPrint({ success: true })');
+  await till.until(`calls.some(([name]) => name === 'exitApp')`);
+  await till.pass(15_000);
+  expect(new URL(till.page.url()).pathname).toBe('/pos');
+});
+
 test("if the program can't close itself, it opens the cashier page without a session", async () => {
   const till = await openWizardAndTypeCash();
   await till.run(`hostAnswers.exitApp = hostAnswers.logout = hostAnswers.clearSyncedSales = 'fails'`);
@@ -276,6 +294,28 @@ describe('in a browser another tab has signed in another cashier', () => {
     await till.until(`closeShiftModal.classList.contains('show')`);
   });
 });
+
+test.each([
+  ['immediately', '0'],
+  ['after the till has found it still open', 'checkCurrentShift({ quiet: true })'],
+])(
+  'if the till could not close the shift, but the office closes it %s, the next sale opens a new one',
+  async (_, wait) => {
+    const till = await openWizardAndTypeCash();
+    till.shop.misbehave({ path: CLOSE_SHIFT_PATH, fault: 'refuse' });
+    await till.page.click('#closeShiftBtn');
+    await till.until(`said.includes('Ошибка сервера')`);
+    await till.page.keyboard.press('Escape');
+    await till.run(wait);
+    till.shop.db.exec(`UPDATE shifts SET closed_at = '${new Date().toISOString()}'`);
+    const sell = `cart = [${JSON.stringify(line(1))}]; renderCart(); openPaymentModal(); completeSale()`;
+    await till.run(sell);
+    await till.until(`said.at(-1).startsWith('Прежняя смена закрыта, касса открыла новую.')`);
+    await till.run(sell);
+    await till.until('cart.length === 0');
+    expect(till.shop.db.prepare('SELECT shift_id FROM sales').all()).toEqual([{ shift_id: 2 }]);
+  },
+);
 
 test('nothing can be sold while the till waits for the answer, even if the cashier has left the wizard', async () => {
   const till = await openWizardAndTypeCash();

@@ -115,10 +115,10 @@ async function submitPin(): Promise<void> {
 async function signInOnline(bridge: Host, chosen: SelectedCashier): Promise<void> {
   const answer = await bridge.login(chosen.id, pin);
   if (answer.success) return openPos(bridge);
-  // If the server has not answered, it has not refused the PIN. Then the till checks the PIN itself.
+  if (!answer.is_unanswered) return showError('Неверный PIN');
+  // The server has not refused the PIN. So the till checks the PIN itself.
   updateOnlineStatus((await bridge.checkConnection()).online);
-  if (isOnline && !answer.is_unanswered) showError('Неверный PIN');
-  else await signInOffline(bridge, chosen);
+  await signInOffline(bridge, chosen);
 }
 
 async function signInOffline(bridge: Host, chosen: SelectedCashier): Promise<void> {

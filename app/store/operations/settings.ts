@@ -4,6 +4,7 @@ import type { IpcResult } from '../../records/result.ts';
 import { isRecord } from '../../records/result.ts';
 import { CATALOGUE_MARKS } from '../schema.ts';
 import { getSetting, inTransaction, putSetting, type Store } from '../store.ts';
+import type { QueueName } from '../unbooked-records.ts';
 
 function saveSetting(db: Store, key: string, value: unknown): IpcResult {
   putSetting(db, key, value);
@@ -16,6 +17,15 @@ export function getTimezone(db: Store): string | null {
 
 export function saveTimezone(db: Store, timezone: string): IpcResult {
   return saveSetting(db, 'timezone', timezone);
+}
+
+/** For how many milliseconds the server has answered without booking any record of this queue. */
+export function getServerTrouble(db: Store, queue: QueueName): number {
+  return getSetting(db, `trouble_${queue}`) ?? 0;
+}
+
+export function saveServerTrouble(db: Store, queue: QueueName, troubleMs: number): IpcResult {
+  return saveSetting(db, `trouble_${queue}`, troubleMs || null);
 }
 
 export function getPosBlockSaleWithoutStock(db: Store): boolean {

@@ -4,6 +4,7 @@
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Asked, createTestTill, page, someSale, type TestTill } from '../test-till.ts';
+import { createUploads } from './uploads.ts';
 
 const UPLOAD_INTERVAL_MS = 30_000;
 
@@ -128,6 +129,27 @@ test.each([
     expect(await unsentOperationIds()).toEqual([]);
   },
 );
+
+test('the half hour goes on after a restart, and the hours between do not count', async () => {
+  await saveSales(1, 2);
+  till.answers['sync-sales'] = page(502, '<html>');
+  const restartAndUpload = async () => {
+    vi.advanceTimersByTime(5 * 3_600_000);
+    await runUploads(8 * UPLOADS_PER_MINUTE, createUploads(till.host).syncOfflineSales);
+  };
+  for (const _start of [1, 2, 3]) await restartAndUpload();
+  expect(await unsentCounts()).toMatchObject({ sales: 2 });
+  await restartAndUpload();
+  expect(await unsentCounts()).toMatchObject({ sales: 0 });
+
+  // After the server has booked a sale, it has half an hour again.
+  till.answers['sync-sales'] = bookAll;
+  await restartAndUpload();
+  await saveSales(3, 4);
+  till.answers['sync-sales'] = page(502, '<html>');
+  await restartAndUpload();
+  expect(await unsentCounts()).toMatchObject({ sales: 2 });
+});
 
 test('after one sale has been stuck for hours, the shift still waits for later sales', async () => {
   await saveSales(1, 1);

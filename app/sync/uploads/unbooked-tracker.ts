@@ -32,15 +32,6 @@ export function retryDelayOf({ row, refused }: UnbookedRecord<UploadNotes>): num
 }
 
 /**
- * A restart must not end the trouble. Otherwise a cashier who restarts the till again and again could never
- * close the shift.
- */
-function msSinceFirstFailure(unsent: UploadNotes[]): number {
-  const row = unsent.find((one) => one.rejected_at && !one.refused && !one.rejected_for_good);
-  return Math.max(0, Date.now() - Date.parse(row?.rejected_at ?? '')) || 0;
-}
-
-/**
  * Notes which records the server has not booked. Call the returned function once after each run of an upload
  * queue. If the server has refused a record, or has booked other records in the same run, this counts as an
  * error of the record. The upload can also set `countsAsError` itself. Otherwise the server itself may be in
@@ -51,18 +42,17 @@ export function createUnbookedTracker<Row extends UploadedRecord & UploadNotes>(
   queue: QueueName,
 ) {
   let countedAt = Number.NEGATIVE_INFINITY;
-  /** Null until the first failure after the start of the program. */
-  let troubleMs: number | null = null;
 
   return async (unbooked: UnbookedRecord<Row>[], unsent: Row[], hasBookedOthers: boolean): Promise<void> => {
-    if (hasBookedOthers) troubleMs = 0;
-    if (unbooked.length === 0) return;
-    troubleMs ??= msSinceFirstFailure(unsent);
+    // This time is stored. Otherwise a cashier who restarts the till again and again could never close the
+    // shift.
+    const storedTroubleMs = await host.database.getServerTrouble(queue).catch(() => 0);
+    let troubleMs = hasBookedOthers ? 0 : storedTroubleMs;
     // A refusal of a certain record does not mean that the server is in trouble.
     const failed = unbooked.find(({ refused }) => !refused);
     const now = steadyNow();
     const passedMs = now - countedAt;
-    const isCounted = passedMs >= MIN_COUNT_INTERVAL_MS;
+    const isCounted = unbooked.length > 0 && passedMs >= MIN_COUNT_INTERVAL_MS;
     if (isCounted) {
       countedAt = now;
       // If only stuck records are unsent, a failure says nothing about the server, so `troubleMs` shrinks.
@@ -91,6 +81,7 @@ export function createUnbookedTracker<Row extends UploadedRecord & UploadNotes>(
         ({ row, countsAsError, refused }) => countsAsError || !row.reject_reason || refused !== row.refused,
       );
     try {
+      if (troubleMs !== storedTroubleMs) await host.database.saveServerTrouble(queue, troubleMs);
       // Write the notes in portions. Thousands in one step would block the database, and the cashier could
       // not sell.
       for (let at = 0; at < answers.length; at += RECORDS_PER_WRITE)

@@ -55,6 +55,8 @@ export function handleSearchKeydown(event: {
   target: { value: string };
   preventDefault(): void;
 }): void {
+  // Other scripts are still missing, and an interrupted sale may come back to the receipt.
+  if (document.readyState === 'loading') return;
   noteSearchKey(event.key, event.target.value);
   if (event.key.length === 1) startEarlyLookup();
   // The payment window handles Enter itself.

@@ -1,6 +1,6 @@
 import { setShown } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
-import { isTyping, keyRun } from '../pos-keys/index.ts';
+import { keyRun } from '../pos-keys/index.ts';
 import { cancelEarlierSearch, hideSearchResults } from './field.ts';
 import { searchProducts } from './lookup.ts';
 import { showSearchResults } from './results.ts';
@@ -10,15 +10,16 @@ const TYPING_PAUSE_MS = 200;
 
 /**
  * Text that was already in the search field when the page had loaded may be several codes, or goods of the
- * last customer. So it is only searched, and the next scan replaces it. But if a single code is still being
- * scanned, its end follows now.
+ * last customer. So it is only searched, and the next scan replaces it. The offline page hides the field
+ * while it loads, so there only the keys tell of a scan.
  */
 export function searchTextTypedWhileLoading(): void {
-  const text = searchField()?.value;
-  if (!text || (isTyping(TYPING_PAUSE_MS) && keyRun().text === text)) return;
-  handleSearch(text);
-  noteSearchedText(text, Number.NEGATIVE_INFINITY);
-  if (/\d{8}/.test(text)) window.tellIncomplete?.();
+  const text = searchField()?.value ?? '';
+  if (text) {
+    handleSearch(text);
+    noteSearchedText(text, Number.NEGATIVE_INFINITY);
+  }
+  if ([text, keyRun().text].some((typed) => /\d{8}/.test(typed))) window.tellIncomplete?.();
 }
 
 /** Shows the matching products when the cashier stops typing for a moment. */

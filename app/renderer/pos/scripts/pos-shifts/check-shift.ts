@@ -90,7 +90,9 @@ export async function replaceClosedShift(nextStepText = ''): Promise<boolean> {
   const { says } = await askCurrentShift(RENEW_TIMEOUT_MS);
   if (says === 'shift' || says === 'nothing') return true;
   const closedShift = currentShift;
-  // If the cashier has begun to close the shift here, no new one opens by itself.
+  // An earlier try to close the shift has failed or got no answer. But now the cashier goes on working.
+  if (closeProgress.stage === 'lost') closeProgress.stage = 'none';
+  // While the cashier closes the shift here, no new one opens by itself.
   if (closeProgress.stage === 'none') await checkCurrentShift({ quiet: true });
   const isNew = currentShift !== closedShift;
   const text = isNew

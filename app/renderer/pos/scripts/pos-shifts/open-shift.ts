@@ -88,8 +88,6 @@ async function adoptExistingShift(): Promise<boolean | null> {
 /** From now on the till sells in this shift of the server. */
 export function useServerShift(sentShift: CurrentShift): void {
   if (closeProgress.stage === 'done') return;
-  // The last try to close the shift has failed, so a shift that is closed in the office is replaced as usual.
-  if (closeProgress.stage === 'lost') closeProgress.stage = 'none';
   _stopShiftRecheck();
   learnTimeZone(sentShift);
   const shift = { ...sentShift, opened_at: addTimeZone(sentShift.opened_at) };
