@@ -753,6 +753,15 @@ test.each<[string, (till: TerminalTill) => unknown, string[]]>([
     ['/v2/revoke', '/v2/payment'],
   ],
   [
+    'has expired, and that the starting terminal did not renew at first,',
+    async (till) => {
+      await till.run(`getTerminals()[0].token_expires = '2020-01-01T10:00'`);
+      till.kaspi.expireToken();
+      till.kaspi.misbehave({ path: '/v2/revoke', fault: 'cut', times: 1 });
+    },
+    ['/v2/revoke', '/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'],
+  ],
+  [
     'another till has renewed',
     ({ kaspi, shop }) =>
       shop.db
@@ -774,12 +783,19 @@ test.each<[string, (till: TerminalTill) => unknown, string[]]>([
   },
 );
 
-test("a token that can't be renewed is reported, and then the terminal gets no more requests", async () => {
+test("a token that can't be renewed is reported, and the till tries again some seconds later", async () => {
   const till = await startPayment({}, ({ kaspi }) => kaspi.issue('Somebody'));
   await till.see('Токен терминала истёк, продлить его не удалось');
   await till.choose('Отменить');
   await till.idle();
   await till.pay('kaspi');
   await till.see('Токен терминала истёк');
-  expect(till.kaspi.asked).toEqual(['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment']);
+  const asked = ['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'];
+  expect(till.kaspi.asked).toEqual(asked);
+  await till.choose('Отменить');
+  await till.idle();
+  await till.pass(5000);
+  await till.pay('kaspi');
+  await till.see('Токен терминала истёк');
+  expect(till.kaspi.asked).toEqual([...asked, '/v2/payment', '/v2/revoke', '/v2/revoke']);
 });
