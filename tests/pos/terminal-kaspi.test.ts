@@ -376,6 +376,26 @@ test('if the start of a payment got no answer, the cashier can repeat it, but on
   expect(till.kaspi.ledger.map(({ amount }) => amount)).toEqual([5000, 5500]);
 });
 
+test('after several payments without an answer, the till asks only once about each sum', async () => {
+  const till = await startPayment({}, ({ kaspi }) => {
+    kaspi.customer('decline');
+    kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 4 });
+  });
+  for (const [newGoods, ...sums] of [[0], [0, '5 000'], [1, '5 000'], [0, '5 500', '5 000']] as const) {
+    if (newGoods) await till.ring(newGoods);
+    if (sums.length > 0) await till.pay('kaspi');
+    for (const sum of sums) {
+      await till.see(`прошлая операция (оплата на ${sum} ₸)`);
+      await till.pass(7000);
+      await till.choose('Повторить');
+    }
+    await till.see('socket hang up');
+    await till.choose('Отменить');
+    await till.idle();
+  }
+  expect(countPaymentRequests(till)).toBe(4);
+});
+
 test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
   [
     'its repeat was refused',

@@ -96,6 +96,8 @@ export async function settleEarlierAttempts(op: Operation): Promise<TerminalResu
     async (earlier) => [earlier, await askAttemptState(op.terminal, earlier)] as const,
   );
   for (const [earlier, state] of await Promise.all(answers)) {
+    // While the cashier was reading a message, the result may have become known in the background.
+    if (!isAttemptOpen(earlier)) continue;
     if (state.status === 'success') await handleEarlierSuccess(op, earlier, toLateSuccess(earlier, state));
     else if (state.status === 'fail') closeAttempt(earlier);
     // After a power cut a free terminal may answer "wait" for ever, so the till believes this answer only for
@@ -142,8 +144,12 @@ async function askAboutUnknownAttempt(
   });
   markAttemptTold(earlier);
   if (!choice.retry) return choice;
-  // The cashier has already been told about each of the others, so one answer counts for all of them.
-  for (const one of earlierAttempts(op)) if (one.isTold && mayBeSameCustomer(one, op)) one.hasConsent = true;
+  // For another attempt with this sum, the question would have the same words, and "Повторить" would seem to
+  // do nothing. So the answer counts for all of them that the cashier has already been told about.
+  for (const one of earlierAttempts(op)) {
+    if (one.isTold && !one.isQuiet && one.amount === earlier.amount && mayBeSameCustomer(one, op))
+      one.hasConsent = true;
+  }
   showTerminalWaitModal(op);
   // The customer may have paid while the cashier was reading the question, so ask the terminal again.
   return settleEarlierAttempts(op);
