@@ -1,7 +1,7 @@
 /** A Kaspi terminal charges the customer once, even if its answers get lost. */
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { ShiftTillOptions } from './shift-till.ts';
-import { openTerminalTill, type TerminalTill } from './terminal-till.ts';
+import { type Bank, openTerminalTill, type TerminalTill } from './terminal-till.ts';
 import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
@@ -300,6 +300,76 @@ test('if a cancelled payment is paid, and then the other terminal as well, the t
   await till.pay('cash');
   await till.idle();
   expect(till.sales()).toHaveLength(2);
+});
+
+describe('while the bank does not answer,', () => {
+  const silenceBank = ({ kaspi }: TerminalTill) => {
+    kaspi.customer('bank-silent');
+    kaspi.misbehave({ path: '/v2/actualize', fault: 'html-502' });
+  };
+
+  test.each<[string, Bank | 'cash' | undefined]>([
+    ['the cashier records one', undefined],
+    ['the cashier tries to take cash and then records one', 'cash'],
+  ])(
+    'three payments can be made for one receipt. If %s, the till tells the cashier to return two',
+    async (_, triedBefore) => {
+      const till = await startPayment({}, silenceBank);
+      for (const answer of ['Повторить', 'Повторить', 'Отменить']) {
+        await till.see('Банк не ответил', 100);
+        await till.pass(7000);
+        await till.choose(answer);
+        await till.idle();
+        if (answer === 'Повторить') await till.pay('kaspi');
+      }
+      till.kaspi.behave();
+      for (let message = 0; message < 3; message++) {
+        await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
+        await till.choose('Понятно');
+      }
+      if (triedBefore) {
+        await till.pay(triedBefore);
+        await till.idle();
+        expect((await till.toasts()).join()).toContain('верните ему 3 × 5 000 ₸ на терминале');
+      }
+      await till.pay('kaspi');
+      await till.choose('Да, записать чек');
+      await till.until('cart.length === 0');
+      expect((await till.toasts()).join()).toContain('Верните ему 2 × 5 000 ₸ на терминале');
+      // These payments must not stop the next customer's payment.
+      await till.pass(2000);
+      await till.ring();
+      await till.pay('cash');
+      await till.idle();
+      expect([till.kaspi.ledger.length, till.sales().length]).toEqual([3, 2]);
+    },
+  );
+
+  test('the next customer waits only once for the results of all earlier payments', async () => {
+    const till = await startPayment({}, silenceBank);
+    for (const quantity of [3, 4]) {
+      await till.see('Банк не ответил', 100);
+      await till.choose('Отменить');
+      await till.idle();
+      await till.empty();
+      await till.ring(quantity);
+      if (quantity === 3) await till.pay('kaspi');
+    }
+    // After this time the till no longer asks in the background.
+    await till.pass(300_000);
+    await till.pass(2000);
+    till.kaspi.behave();
+    till.kaspi.misbehave({ path: '/v2/actualize', fault: 'held' });
+    const before = till.kaspi.asked.length;
+    await till.pay('kaspi');
+    // One after the other, the second request would follow after the ten seconds in which the first one fails.
+    await expect
+      .poll(() => till.kaspi.asked.slice(before).filter((path) => path === '/v2/actualize'), {
+        timeout: 8000,
+      })
+      .toHaveLength(2);
+    till.kaspi.release();
+  });
 });
 
 test('an answer that was on its way during the cancellation still counts', async () => {
