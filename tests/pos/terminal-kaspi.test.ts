@@ -345,7 +345,7 @@ describe('while the bank does not answer,', () => {
     },
   );
 
-  test('the next customer waits only once for the results of all earlier payments', async () => {
+  test('the next customer waits only once for the results of all earlier payments, and can pay in cash meanwhile', async () => {
     const till = await startPayment({}, silenceBank);
     for (const quantity of [3, 4]) {
       await till.see('Банк не ответил', 100);
@@ -368,7 +368,16 @@ describe('while the bank does not answer,', () => {
         timeout: 8000,
       })
       .toHaveLength(2);
+    await till.choose('Отменить');
+    await till.idle();
+    await till.pay('cash');
+    await till.idle();
     till.kaspi.release();
+    for (const sum of ['5 000', '1 500']) {
+      await till.see(`оплата ПРОШЛОГО покупателя на ${sum} ₸`);
+      await till.choose('Понятно');
+    }
+    expect([countPaymentRequests(till), till.sales().length]).toEqual([2, 1]);
   });
 });
 

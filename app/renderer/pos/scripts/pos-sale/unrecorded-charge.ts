@@ -170,8 +170,8 @@ export function reclaimCharge(charge?: Charge): void {
 }
 
 /**
- * Stops the payment and warns about the oldest orphan. The next press of "ОПЛАТА" ignores it, if the
- * cashier had time to read the warning. If the orphan has paid for the whole `sale`, but at another bank, the
+ * Stops the payment and warns about the oldest orphan and its equals. The next press of "ОПЛАТА" ignores them,
+ * if the cashier had time to read the warning. If the orphan has paid for the whole `sale`, but at another bank, the
  * text advises to choose that bank again, because there the charge can be used.
  */
 export function stopForOrphanCharge(
