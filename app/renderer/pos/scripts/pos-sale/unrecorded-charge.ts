@@ -80,11 +80,11 @@ export function rememberedCharge(): Charge | null {
 }
 
 export function rememberCharge(charge: Charge): void {
-  const isNew = _terminalPaidFor?.operationId !== charge.operationId;
+  const isFirstCall = _terminalPaidFor?.operationId !== charge.operationId;
   _terminalPaidFor = charge;
   // Remove this charge from the orphans, but only once: the customer may have paid the same sum several times,
   // and the other payments must be returned.
-  const ownOrphans = isNew ? chargeParts(charge).map((part) => findEqualOrphans(part)[0]) : [];
+  const ownOrphans = isFirstCall ? chargeParts(charge).map((part) => findEqualOrphans(part)[0]) : [];
   orphanCharges = orphanCharges.filter((orphan) => !ownOrphans.includes(orphan));
   saveChargeNotes();
 }
@@ -95,10 +95,7 @@ const findEqualOrphans = (charge: OrphanCharge) =>
       operationId === charge.operationId && amount === charge.amount && accountId === charge.accountId,
   );
 
-/**
- * Called when the sale of this charge is booked after all or is being sent again, or when the cashier has
- * read about the charge.
- */
+/** Called when the sale of this charge is booked after all, or when the cashier has read about the charge. */
 export function dropOrphanCharge(charge: Pick<Charge, 'operationId'>): void {
   orphanCharges = orphanCharges.filter(({ operationId }) => operationId !== charge.operationId);
   saveChargeNotes();
