@@ -1,7 +1,7 @@
 /** A Kaspi terminal charges the customer once, even if its answers get lost. */
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { ShiftTillOptions } from './shift-till.ts';
-import { openTerminalTill, type TerminalTill } from './terminal-till.ts';
+import { type Bank, openTerminalTill, type TerminalTill } from './terminal-till.ts';
 import { useShiftTills } from './use-tills.ts';
 
 const tills = useShiftTills();
@@ -302,6 +302,85 @@ test('if a cancelled payment is paid, and then the other terminal as well, the t
   expect(till.sales()).toHaveLength(2);
 });
 
+describe('while the bank does not answer,', () => {
+  const silenceBank = ({ kaspi }: TerminalTill) => {
+    kaspi.customer('bank-silent');
+    kaspi.misbehave({ path: '/v2/actualize', fault: 'html-502' });
+  };
+
+  test.each<[string, Bank | 'cash' | undefined]>([
+    ['the cashier records one', undefined],
+    ['the cashier tries to take cash and then records one', 'cash'],
+  ])(
+    'three payments can be made for one receipt. If %s, the till tells the cashier to return two',
+    async (_, triedBefore) => {
+      const till = await startPayment({}, silenceBank);
+      for (const answer of ['Повторить', 'Повторить', 'Отменить']) {
+        await till.see('Банк не ответил', 100);
+        await till.pass(7000);
+        await till.choose(answer);
+        await till.idle();
+        if (answer === 'Повторить') await till.pay('kaspi');
+      }
+      till.kaspi.behave();
+      for (let message = 0; message < 3; message++) {
+        await till.see('оплата на 5 000 ₸ ПРОШЛА', 200);
+        await till.choose('Понятно');
+      }
+      if (triedBefore) {
+        await till.pay(triedBefore);
+        await till.idle();
+        expect((await till.toasts()).join()).toContain('верните ему 3 × 5 000 ₸ на терминале');
+      }
+      await till.pay('kaspi');
+      await till.choose('Да, записать чек');
+      await till.until('cart.length === 0');
+      expect((await till.toasts()).join()).toContain('Верните ему 2 × 5 000 ₸ на терминале');
+      // These payments must not stop the next customer's payment.
+      await till.pass(2000);
+      await till.ring();
+      await till.pay('cash');
+      await till.idle();
+      expect([till.kaspi.ledger.length, till.sales().length]).toEqual([3, 2]);
+    },
+  );
+
+  test('the next customer waits only once for the results of all earlier payments, and can pay in cash meanwhile', async () => {
+    const till = await startPayment({}, silenceBank);
+    for (const quantity of [3, 4]) {
+      await till.see('Банк не ответил', 100);
+      await till.choose('Отменить');
+      await till.idle();
+      await till.empty();
+      await till.ring(quantity);
+      if (quantity === 3) await till.pay('kaspi');
+    }
+    // After this time the till no longer asks in the background.
+    await till.pass(300_000);
+    await till.pass(2000);
+    till.kaspi.behave();
+    till.kaspi.misbehave({ path: '/v2/actualize', fault: 'held' });
+    const before = till.kaspi.asked.length;
+    await till.pay('kaspi');
+    // One after the other, the second request would follow after the ten seconds in which the first one fails.
+    await expect
+      .poll(() => till.kaspi.asked.slice(before).filter((path) => path === '/v2/actualize'), {
+        timeout: 8000,
+      })
+      .toHaveLength(2);
+    await till.choose('Отменить');
+    await till.idle();
+    await till.pay('cash');
+    await till.idle();
+    till.kaspi.release();
+    for (const sum of ['5 000', '1 500']) {
+      await till.see(`оплата ПРОШЛОГО покупателя на ${sum} ₸`);
+      await till.choose('Понятно');
+    }
+    expect([countPaymentRequests(till), till.sales().length]).toEqual([2, 1]);
+  });
+});
+
 test('an answer that was on its way during the cancellation still counts', async () => {
   const till = await startPayment({}, ({ kaspi }) => {
     kaspi.customer('qr');
@@ -374,6 +453,26 @@ test('if the start of a payment got no answer, the cashier can repeat it, but on
   await till.choose('Повторить');
   await till.until('cart.length === 0');
   expect(till.kaspi.ledger.map(({ amount }) => amount)).toEqual([5000, 5500]);
+});
+
+test('after several payments without an answer, the till asks only once about each sum', async () => {
+  const till = await startPayment({}, ({ kaspi }) => {
+    kaspi.customer('decline');
+    kaspi.misbehave({ path: '/v2/payment', fault: 'lost-answer', times: 4 });
+  });
+  for (const [newGoods, ...sums] of [[0], [0, '5 000'], [1, '5 000'], [0, '5 500', '5 000']] as const) {
+    if (newGoods) await till.ring(newGoods);
+    if (sums.length > 0) await till.pay('kaspi');
+    for (const sum of sums) {
+      await till.see(`прошлая операция (оплата на ${sum} ₸)`);
+      await till.pass(7000);
+      await till.choose('Повторить');
+    }
+    await till.see('socket hang up');
+    await till.choose('Отменить');
+    await till.idle();
+  }
+  expect(countPaymentRequests(till)).toBe(4);
 });
 
 test.each<[string, (till: TerminalTill) => Promise<unknown>]>([
@@ -753,6 +852,15 @@ test.each<[string, (till: TerminalTill) => unknown, string[]]>([
     ['/v2/revoke', '/v2/payment'],
   ],
   [
+    'has expired, and that the starting terminal did not renew at first,',
+    async (till) => {
+      await till.run(`getTerminals()[0].token_expires = '2020-01-01T10:00'`);
+      till.kaspi.expireToken();
+      till.kaspi.misbehave({ path: '/v2/revoke', fault: 'cut', times: 1 });
+    },
+    ['/v2/revoke', '/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'],
+  ],
+  [
     'another till has renewed',
     ({ kaspi, shop }) =>
       shop.db
@@ -774,12 +882,19 @@ test.each<[string, (till: TerminalTill) => unknown, string[]]>([
   },
 );
 
-test("a token that can't be renewed is reported, and then the terminal gets no more requests", async () => {
+test("a token that can't be renewed is reported, and the till tries again some seconds later", async () => {
   const till = await startPayment({}, ({ kaspi }) => kaspi.issue('Somebody'));
   await till.see('Токен терминала истёк, продлить его не удалось');
   await till.choose('Отменить');
   await till.idle();
   await till.pay('kaspi');
   await till.see('Токен терминала истёк');
-  expect(till.kaspi.asked).toEqual(['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment']);
+  const asked = ['/v2/payment', '/v2/revoke', '/v2/revoke', '/v2/payment'];
+  expect(till.kaspi.asked).toEqual(asked);
+  await till.choose('Отменить');
+  await till.idle();
+  await till.pass(5000);
+  await till.pay('kaspi');
+  await till.see('Токен терминала истёк');
+  expect(till.kaspi.asked).toEqual([...asked, '/v2/payment', '/v2/revoke', '/v2/revoke']);
 });

@@ -16,7 +16,7 @@ export function closeReceipt(sale: Sale, recorded: RecordedSale): void {
     () => removeFromCart(sale.sold),
     () => sale.charge && dropRecordedCharge(),
     endChargeWarning,
-    releaseSecondPaymentAndWarn,
+    () => releaseSecondPaymentAndWarn(sale.operation_id),
     forgetOperation,
     () => window.takeBackHoldsOf?.(sale.sold),
     () => showLastSale(cashHandedOver(sale), recorded.change, scans.length + (_scannerBuffer ? 1 : 0)),

@@ -80,14 +80,22 @@ export function rememberedCharge(): Charge | null {
 }
 
 export function rememberCharge(charge: Charge): void {
+  const isFirstCall = _terminalPaidFor?.operationId !== charge.operationId;
   _terminalPaidFor = charge;
-  dropOrphanCharge(charge);
+  // Remove this charge from the orphans, but only once: the customer may have paid the same sum several times,
+  // and the other payments must be returned.
+  const ownOrphans = isFirstCall ? chargeParts(charge).map((part) => findEqualOrphans(part)[0]) : [];
+  orphanCharges = orphanCharges.filter((orphan) => !ownOrphans.includes(orphan));
+  saveChargeNotes();
 }
 
-/**
- * Called when the sale of this charge is booked after all or is being sent again, or when the cashier has
- * read about the charge.
- */
+const findEqualOrphans = (charge: OrphanCharge) =>
+  orphanCharges.filter(
+    ({ operationId, amount, accountId }) =>
+      operationId === charge.operationId && amount === charge.amount && accountId === charge.accountId,
+  );
+
+/** Called when the sale of this charge is booked after all, or when the cashier has read about the charge. */
 export function dropOrphanCharge(charge: Pick<Charge, 'operationId'>): void {
   orphanCharges = orphanCharges.filter(({ operationId }) => operationId !== charge.operationId);
   saveChargeNotes();
@@ -159,8 +167,8 @@ export function reclaimCharge(charge?: Charge): void {
 }
 
 /**
- * Stops the payment and warns about the oldest orphan. The next press of "ОПЛАТА" ignores it, if the
- * cashier had time to read the warning. If the orphan has paid for the whole `sale`, but at another bank, the
+ * Stops the payment and warns about the oldest orphan and its equals. The next press of "ОПЛАТА" ignores them,
+ * if the cashier had time to read the warning. If the orphan has paid for the whole `sale`, but at another bank, the
  * text advises to choose that bank again, because there the charge can be used.
  */
 export function stopForOrphanCharge(
@@ -176,10 +184,7 @@ export function stopForOrphanCharge(
   if (!orphan) return false;
   // Warn about equal charges at once. One warning for each would have the same words, so that "ОПЛАТА" would
   // seem to do nothing.
-  const equalOrphans = orphanCharges.filter(
-    ({ operationId, amount, accountId }) =>
-      operationId === orphan.operationId && amount === orphan.amount && accountId === orphan.accountId,
-  );
+  const equalOrphans = findEqualOrphans(orphan);
   const isOwn = sale && orphan.operationId === sale.operation_id && orphan.amount === Math.round(sale.total);
   const advice =
     isOwn &&
@@ -195,13 +200,21 @@ export function stopForOrphanCharge(
 
 type Amount = Pick<OrphanCharge, 'amount' | 'accountId'>;
 
-/** For example "500 ₸ и 300 ₸". */
-const amountsText = (charges: Amount[]) => charges.map(({ amount }) => formatTenge(amount)).join(' и ');
+/** For example "2 × 500 ₸ и 300 ₸". No total, because the terminal returns each payment separately. */
+function joinEqualTexts(texts: string[]): string {
+  const parts = [...new Set(texts)].map((text) => {
+    const count = texts.filter((other) => other === text).length;
+    return count > 1 ? `${count}\u00a0×\u00a0${text}` : text;
+  });
+  return parts.join(' и ');
+}
+
+const amountsText = (charges: Amount[]) => joinEqualTexts(charges.map(({ amount }) => formatTenge(amount)));
 
 const amountsOnTerminalText = (charges: Amount[]) =>
-  charges
-    .map(({ amount, accountId }) => `${formatTenge(amount)} на терминале${quotedBankName(accountId)}`)
-    .join(' и ');
+  joinEqualTexts(
+    charges.map(({ amount, accountId }) => `${formatTenge(amount)} на терминале${quotedBankName(accountId)}`),
+  );
 
 const returnMoneyAdvice = (orphans: OrphanCharge[], nextStep: string) =>
   `Если это тот же покупатель, верните ему ${amountsOnTerminalText(orphans)}, если ещё не вернули. Чтобы ${nextStep} ещё раз.`;
@@ -231,16 +244,19 @@ function warnOfUnrecordedCharge(amount: number): void {
 }
 
 /**
- * Called when the receipt is recorded. An earlier payment for it may have succeeded too late, so the customer
- * has paid twice, or more often. The warning comes while the customer is still here.
+ * Called when the receipt is recorded. Earlier payments for it may have succeeded too late, so the customer
+ * has paid several times. The warning comes while the customer is still here.
  */
-export function releaseSecondPaymentAndWarn(): void {
+export function releaseSecondPaymentAndWarn(recordedId: string): void {
   const orphanCount = orphanCharges.length;
   window.releaseUnclaimedPayment?.();
-  const extra = orphanCharges.slice(orphanCount);
+  const extra = orphanCharges.filter(
+    ({ operationId }, index) => index >= orphanCount || operationId === recordedId,
+  );
   if (extra.length === 0) return;
   const text =
-    `Терминал уже списал ${amountsText(extra)} по прошлой попытке: покупатель заплатил ${extra.length > 1 ? 'несколько раз' : 'дважды'}. ` +
+    `Терминал уже списал ${amountsText(extra)} по прошлой попытке: ` +
+    `покупатель заплатил ${extra.length > 1 ? 'несколько раз' : 'дважды'}. ` +
     `Верните ему ${amountsOnTerminalText(extra)}`;
   showChargeWarning(text, 15_000, ORPHAN_WARNING_MS);
   // The cashier was warned just now, so these charges must not stop the next customer's payment.
@@ -278,7 +294,8 @@ function refuseParkingForOrphan(): boolean {
   if (!orphan) return false;
   orphan.heldAt ??= performance.now();
   if (performance.now() - orphan.heldAt >= READING_MS) return false;
-  warnOfOrphans([orphan], returnMoneyAdvice([orphan], 'отложить чек, нажмите'));
+  const equalOrphans = findEqualOrphans(orphan);
+  warnOfOrphans(equalOrphans, returnMoneyAdvice(equalOrphans, 'отложить чек, нажмите'));
   return true;
 }
 

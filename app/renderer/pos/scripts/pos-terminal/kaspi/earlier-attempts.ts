@@ -33,7 +33,7 @@ import {
   type TerminalAttempt,
 } from '../operation.ts';
 import { _terminalById } from '../terminals.ts';
-import { setCancelButton, showTerminalWaitModal } from '../windows/wait.ts';
+import { hideTerminalWaitModal, setCancelButton, showTerminalWaitModal } from '../windows/wait.ts';
 import { askProcessState, isFinalState, kaspiSuccessResult, refreshProcessState } from './request.ts';
 import { STILL_BUSY_TEXT } from './texts.ts';
 
@@ -86,16 +86,41 @@ export async function watchKaspiAttempt(op: TerminalAttempt & Partial<Operation>
   }
 }
 
+/**
+ * Asks about all earlier attempts at once, because each answer takes ten seconds while the bank is silent. The
+ * cashier can cancel meanwhile, because nothing of the new operation was sent yet.
+ */
+async function askStatesUntilCancel(op: Operation): Promise<[TerminalAttempt, KaspiAnswer][]> {
+  const cancel = Promise.withResolvers<[]>();
+  const answers = earlierAttempts(op).map(
+    async (earlier): Promise<[TerminalAttempt, KaspiAnswer]> => [
+      earlier,
+      await askAttemptState(op.terminal, earlier),
+    ],
+  );
+  op.onCancel = () => {
+    op.cancelRequested = true;
+    hideTerminalWaitModal();
+    cancel.resolve([]);
+    // The customer may now pay in another way. So the cashier must still hear of an earlier success.
+    for (const answer of answers)
+      answer.then(([earlier, state]) => {
+        if (state.status === 'success') handleLateSuccess(earlier, toLateSuccess(earlier, state));
+      });
+  };
+  setCancelButton(true);
+  const states = await Promise.race([Promise.all(answers), cancel.promise]);
+  setCancelButton(false);
+  return states;
+}
+
 /** Returns null when the new operation may be sent. Any other result ends it. */
 export async function settleEarlierAttempts(op: Operation): Promise<TerminalResult | null> {
   const unknownAttempts: TerminalAttempt[] = [];
   const runningAttempts: TerminalAttempt[] = [];
-  setCancelButton(false);
-  // Ask about all of them at once: while the bank is silent, each answer takes ten seconds.
-  const answers = earlierAttempts(op).map(
-    async (earlier) => [earlier, await askAttemptState(op.terminal, earlier)] as const,
-  );
-  for (const [earlier, state] of await Promise.all(answers)) {
+  for (const [earlier, state] of await askStatesUntilCancel(op)) {
+    // While the cashier was reading a message, the result may have become known in the background.
+    if (!isAttemptOpen(earlier)) continue;
     if (state.status === 'success') await handleEarlierSuccess(op, earlier, toLateSuccess(earlier, state));
     else if (state.status === 'fail') closeAttempt(earlier);
     // After a power cut a free terminal may answer "wait" for ever, so the till believes this answer only for
@@ -142,8 +167,12 @@ async function askAboutUnknownAttempt(
   });
   markAttemptTold(earlier);
   if (!choice.retry) return choice;
-  // The cashier has already been told about each of the others, so one answer counts for all of them.
-  for (const one of earlierAttempts(op)) if (one.isTold && mayBeSameCustomer(one, op)) one.hasConsent = true;
+  // For another attempt with this sum, the question would have the same words, and "Повторить" would seem to
+  // do nothing. So the answer counts for all of them that the cashier has already been told about.
+  for (const one of earlierAttempts(op)) {
+    if (one.isTold && !one.isQuiet && one.amount === earlier.amount && mayBeSameCustomer(one, op))
+      one.hasConsent = true;
+  }
   showTerminalWaitModal(op);
   // The customer may have paid while the cashier was reading the question, so ask the terminal again.
   return settleEarlierAttempts(op);

@@ -41,12 +41,8 @@ const BUSY_CODE = 107;
 const NOT_STARTED_CODES = [100, 104, 106, BUSY_CODE, 108];
 
 export function runKaspiOperation(op: Operation): Promise<TerminalResult> {
-  const flow = async () => {
-    setCancelButton(false);
-    return (
-      (await settleEarlierAttempts(op)) ?? (await offerUnclaimedOperation(op)) ?? performKaspiOperation(op)
-    );
-  };
+  const flow = async () =>
+    (await settleEarlierAttempts(op)) ?? (await offerUnclaimedOperation(op)) ?? performKaspiOperation(op);
   return runOperation(op, flow, () => void watchKaspiAttempt(op));
 }
 

@@ -12,11 +12,17 @@ import { _isTokenExpiredResp, _terminalDirectError } from './texts.ts';
 const _TOKEN_REFRESH_AHEAD_MS = 6 * 3600_000;
 const _TOKEN_REFRESH_RETRY_MS = 10 * 60_000;
 
-type RenewalReason = 'ahead' | 'expired';
+/**
+ * How long the till waits after a failed renewal. Without a renewal, a refused token stops every payment. So
+ * this pause is short: it only keeps the status requests from renewing the token every second.
+ */
+const pauseAfterFailure = { ahead: _TOKEN_REFRESH_RETRY_MS, expired: 5000 };
+type RenewalReason = keyof typeof pauseAfterFailure;
 
+/** For each terminal: the running renewal, and when the last one for each reason has failed. */
 const _tokenRefreshState = new Map<
   number,
-  { promise?: Promise<boolean>; failedAt?: number; failedReason?: RenewalReason }
+  { promise?: Promise<boolean> } & Partial<Record<RenewalReason, number>>
 >();
 
 export async function _terminalDirectWithToken(
@@ -53,22 +59,19 @@ function _terminalTokenStale(terminal: TerminalRecord): boolean {
 
 /** Returns true when the till has a newer token than before. Calls at the same time share one renewal. */
 async function _refreshTerminalToken(terminal: TerminalRecord, reason: RenewalReason): Promise<boolean> {
-  const { promise, failedAt, failedReason } = _tokenRefreshState.get(terminal.id) ?? {};
+  const { promise, ...failures } = _tokenRefreshState.get(terminal.id) ?? {};
   if (promise) return promise;
-  // A terminal that refuses the old token has just answered. So the renewal may succeed now, even if the one
-  // ahead of time has failed because the terminal was still starting.
-  const mayPause = reason === 'ahead' || failedReason === 'expired';
-  const isRecent = failedAt !== undefined && performance.now() - failedAt < _TOKEN_REFRESH_RETRY_MS;
-  if (mayPause && isRecent) return false;
+  const failedAt = failures[reason];
+  if (failedAt !== undefined && performance.now() - failedAt < pauseAfterFailure[reason]) return false;
   const renewal = _revokeTerminalToken(terminal, reason)
     .then((isRenewed) => isRenewed || _reloadTerminalFromServer(terminal))
     .catch((error) => {
       console.warn('[terminal] the token is not renewed:', error);
       return false;
     });
-  _tokenRefreshState.set(terminal.id, { promise: renewal });
+  _tokenRefreshState.set(terminal.id, { ...failures, promise: renewal });
   const isRenewed = await renewal;
-  _tokenRefreshState.set(terminal.id, isRenewed ? {} : { failedAt: performance.now(), failedReason: reason });
+  _tokenRefreshState.set(terminal.id, isRenewed ? {} : { ...failures, [reason]: performance.now() });
   return isRenewed;
 }
 

@@ -25,9 +25,6 @@ export interface LateSuccess {
   text: string;
 }
 
-/** Without the time, several messages about the same sum would look like one that does not close. */
-const ofAttempt = ({ startedAt }: TerminalAttempt) =>
-  `о попытке в ${new Date(startedAt).toLocaleTimeString('ru')}`;
 const inBrackets = (text: string) => (text ? ` (${text})` : '');
 const RECORD_REFUND_TEXT = 'ещё раз — касса спросит и запишет его без повторного возврата на терминале.';
 
@@ -75,7 +72,7 @@ function earlierCustomerText(attempt: TerminalAttempt, text: string): string {
         ]
       : [`ПРОШЛОГО покупателя на ${sum}${inBrackets(text)}`, `${nextCustomerAdvice}Если тот покупатель`];
   return (
-    `Терминал сообщил ${ofAttempt(attempt)}: оплата ${whose} ПРОШЛА, а чек по ней не записан. ` +
+    `Терминал сообщил: оплата ${whose} ПРОШЛА, а чек по ней не записан. ` +
     `${who} заплатил по-другому или ушёл без товара — верните ему деньги на терминале${attemptBankName(attempt)}. ` +
     'Если ушёл с товаром — пробейте его товар картой без терминала: в окне «Терминал» нажмите «Отключить», ' +
     'после чека включите обратно.'
@@ -184,8 +181,8 @@ export function handleLateSuccess(
   });
   _terminalAlert(
     isRefund(attempt)
-      ? `Терминал сообщил ${ofAttempt(attempt)}: возврат на ${sum} ПРОШЁЛ, а в кассе он не записан. Оформите возврат по этому чеку ${RECORD_REFUND_TEXT}`
-      : `Терминал сообщил ${ofAttempt(attempt)}: оплата на ${sum} ${recordPaymentText(attempt, 'ещё раз')}`,
+      ? `Терминал сообщил: возврат на ${sum} ПРОШЁЛ, а в кассе он не записан. Оформите возврат по этому чеку ${RECORD_REFUND_TEXT}`
+      : `Терминал сообщил: оплата на ${sum} ${recordPaymentText(attempt, 'ещё раз')}`,
   );
 }
 
@@ -209,9 +206,9 @@ export async function handleEarlierSuccess(
   const what = `${formatTenge(earlier.amount)}${inBrackets(found.text)}`;
   let message = unusablePaymentText(earlier, found.text);
   if (isRefund(earlier)) {
-    message = `Терминал сообщает ${ofAttempt(earlier)}: прошлый возврат на ${what} ПРОШЁЛ, а в кассе он не записан. Оформите возврат по тому чеку ${RECORD_REFUND_TEXT}`;
+    message = `Терминал сообщает: прошлый возврат на ${what} ПРОШЁЛ, а в кассе он не записан. Оформите возврат по тому чеку ${RECORD_REFUND_TEXT}`;
   } else if (isClaimable)
-    message = `Терминал сообщает ${ofAttempt(earlier)}: прошлая оплата на ${what} ${recordPaymentText(earlier, 'на эту же сумму')}`;
+    message = `Терминал сообщает: прошлая оплата на ${what} ${recordPaymentText(earlier, 'на эту же сумму')}`;
   const told = showOperationMessage(op, message);
   const isOthers = !isClaimable && !mayBeSameCustomer(earlier, op);
   await (isOthers ? keepChargeUntilRead(earlier, told) : told);
