@@ -52,6 +52,32 @@ test('with each payment method the shop books the same total as the till', async
   ]);
 });
 
+test.each([1200, 9000])('a browser sells even if each answer takes %i ms', async (delay) => {
+  const till = await tills.open({
+    script: `{
+      const ask = fetch;
+      window.fetch = async (path, options) => {
+        const answer = await ask(path, options);
+        await new Promise((resolve, reject) => {
+          setTimeout(resolve, ${delay});
+          options?.signal?.addEventListener('abort', () => reject(options.signal.reason));
+        });
+        return answer;
+      };
+    }`,
+  });
+  await till.until('currentShift?.id', 200);
+  await till.scan(MILK_BARCODE);
+  // The payment waits for the goods that are still being looked up.
+  await till.press('F12');
+  await till.until(`paymentModal.classList.contains('show')`, 200);
+  expect(await till.text('paymentTotal')).toBe('480₸');
+  await till.press('Enter');
+  await till.until('!isProcessingSale && cart.length === 0', 200);
+  expect(bookedSales(till)).toMatchObject([{ total: 480 }]);
+  expect(await till.said()).toEqual(['Чек №10001 оформлен']);
+});
+
 test.each<[Fault, boolean]>([
   ['lost-answer', false],
   ['not-json', false],

@@ -10,13 +10,18 @@ export const FETCH_TIMEOUT_MS = 1000;
 /** A browser has only the server's data. So it waits at least this long, even if the server is always slow. */
 const BROWSER_TIMEOUT_MS = 10_000;
 
+/** How long a request may take if the program would wait for `timeoutMs`. */
+export function answerLimit(timeoutMs = 0): number {
+  return Math.max(timeoutMs || FETCH_TIMEOUT_MS, isDesktop() ? 0 : BROWSER_TIMEOUT_MS);
+}
+
 /** Never throws. If no usable answer comes, the reply has a `failure`. */
 export async function askServer<Fields = object>(
   path: string,
   { body, method = body ? 'POST' : 'GET', timeoutMs, notesFailure = true, asJson }: RequestOptions = {},
 ): Promise<Reply<Fields>> {
   const cancel = new AbortController();
-  const limitMs = Math.max(timeoutMs || FETCH_TIMEOUT_MS, isDesktop() ? 0 : BROWSER_TIMEOUT_MS);
+  const limitMs = answerLimit(timeoutMs);
   const timer = limitMs === NO_TIMEOUT ? undefined : setTimeout(() => cancel.abort(), limitMs);
   try {
     const response = await fetch(path, {
