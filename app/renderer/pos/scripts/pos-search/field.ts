@@ -6,7 +6,7 @@
 import type { CartLine } from '../../globals.ts';
 import { findById, setShown } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
-import { createLatestTracker } from '../../lib/latest-tracker.ts';
+import { createLatestTracker, type LatestCheck } from '../../lib/latest-tracker.ts';
 import { listOpenWindows } from '../../lib/windows.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
@@ -150,7 +150,7 @@ function clearKeyboardText(): void {
  * Cancels the search for typed text that is waiting or running. The returned function returns true until the
  * next search begins.
  */
-export function cancelEarlierSearch(): () => boolean {
+export function cancelEarlierSearch(): LatestCheck {
   clearTimeout(posSearchTimeout);
   return nextSearch();
 }

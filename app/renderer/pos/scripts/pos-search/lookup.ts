@@ -5,7 +5,7 @@
 
 import type { Product, ProductRow } from '../../../../records/product.ts';
 import { isDesktop } from '../../lib/context.ts';
-import { askServer, type Reply, replyError } from '../../lib/server.ts';
+import { askServer, type Reply, type RequestOptions, replyError } from '../../lib/server.ts';
 import { trackEvent } from '../../lib/track-event.ts';
 import { posConnDoubt, posNetErrKind, posWaitNote } from '../pos-core/index.ts';
 import { askLocalCatalogue } from './early-lookup.ts';
@@ -56,7 +56,7 @@ export async function getProductByBarcode(barcode: string): Promise<Product | nu
   }
 }
 
-export async function searchProducts(query: string): Promise<Product[]> {
+export async function searchProducts(query: string, signal?: AbortSignal): Promise<Product[]> {
   const sticker = parseWeightBarcode(query);
   const text = sticker?.baseBarcode ?? query;
   if (isLocalDatabaseFirst()) {
@@ -73,7 +73,7 @@ export async function searchProducts(query: string): Promise<Product[]> {
     return products.map((product) => withStickerWeight(product, sticker));
   }
   try {
-    const products = await askServerForProducts(text);
+    const products = await askServerForProducts(text, { signal });
     return products.map((product) => withStickerWeight(product, sticker));
   } catch (error) {
     posWaitNote(`search_${posNetErrKind(error)}`);
@@ -161,9 +161,9 @@ function productFromReply(reply: Reply<Product>): Product | null {
   return reply.answer.error ? null : withPrice(reply.answer as Product);
 }
 
-async function askServerForProducts(text: string, timeoutMs?: number): Promise<Product[]> {
+async function askServerForProducts(text: string, options: RequestOptions): Promise<Product[]> {
   const path = `/api/pos/search?q=${encodeURIComponent(text)}`;
-  const reply = await askServer<{ products: Product[] }>(path, { timeoutMs });
+  const reply = await askServer<{ products: Product[] }>(path, options);
   if (!reply.ok) throw replyError(reply);
   return (reply.answer.products ?? []).map(withPrice);
 }
@@ -178,7 +178,7 @@ async function _serverHasProductByBarcode(barcode: string, timeoutMs: number): P
 }
 
 async function _serverSearchProducts(text: string, timeoutMs: number): Promise<Product[] | null> {
-  return askServerForProducts(text, timeoutMs).catch(() => null);
+  return askServerForProducts(text, { timeoutMs }).catch(() => null);
 }
 
 /**
