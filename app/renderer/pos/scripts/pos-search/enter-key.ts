@@ -6,7 +6,6 @@ import { dropFocus } from '../../lib/focus.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { HAND_KEY_MS } from '../../lib/keys.ts';
 import { setNumberOrigin } from '../../lib/number-origin.ts';
-import { answerLimit } from '../../lib/server.ts';
 import { showReason } from '../../lib/show-reason.ts';
 import { isWindowOpen, listOpenWindows } from '../../lib/windows.ts';
 import { renderCart } from '../pos-cart/index.ts';
@@ -26,8 +25,8 @@ import { parseWeightBarcode } from './weight-sticker.ts';
 
 /** A lookup that gets no answer blocks its code and the payment no longer than this. */
 const SCAN_INFLIGHT_MAX_MS = 8000;
-/** A browser asks for a code, searches for it as a text, and creates the product. */
-const BROWSER_LOOKUP_REQUESTS = 3;
+/** In a browser, a lookup can take this long even if the server answers: see `BROWSER_SCAN_TIMEOUT_MS`. */
+const BROWSER_INFLIGHT_MAX_MS = 60_000;
 /** The same code within this time is one scan that came in two ways: through the serial port and as keys. */
 const SCAN_ECHO_MS = 100;
 /**
@@ -193,7 +192,7 @@ export function lookUpWaitingScans(codes: string[]): void {
 
 /** Call this for work that can still change this customer's total. The payment window opens after it. */
 export async function awaitBeforePayment(work: Promise<void>): Promise<void> {
-  const limitMs = isDesktop() ? SCAN_INFLIGHT_MAX_MS : BROWSER_LOOKUP_REQUESTS * answerLimit();
+  const limitMs = isDesktop() ? SCAN_INFLIGHT_MAX_MS : BROWSER_INFLIGHT_MAX_MS;
   const limitedWork = Promise.race([work, pause(limitMs)]);
   workBeforePayment.add(limitedWork);
   await limitedWork.finally(() => workBeforePayment.delete(limitedWork));

@@ -20,6 +20,11 @@ import { parseWeightBarcode, type WeightSticker } from './weight-sticker.ts';
 
 /** After this time the local database answers, so that nobody waits longer for a price. */
 const SCAN_SERVER_TIMEOUT_MS = 400;
+/**
+ * A browser has only six connections to the server. So if the server is slow, the last of many quick scans
+ * has to wait until the first ones are answered.
+ */
+const BROWSER_SCAN_TIMEOUT_MS = 20_000;
 
 export async function getProductByBarcode(barcode: string): Promise<Product | null> {
   const sticker = parseWeightBarcode(barcode);
@@ -46,7 +51,8 @@ export async function getProductByBarcode(barcode: string): Promise<Product | nu
   const startedAt = performance.now();
   posWaitNote('scan_n');
   try {
-    const reply = await askServerForProduct(code, isDesktop() ? SCAN_SERVER_TIMEOUT_MS : undefined);
+    const timeoutMs = isDesktop() ? SCAN_SERVER_TIMEOUT_MS : BROWSER_SCAN_TIMEOUT_MS;
+    const reply = await askServerForProduct(code, timeoutMs);
     if (reply.ok || reply.status === 404) _posScanServerOk(startedAt);
     return withStickerWeight(productFromReply(reply), sticker);
   } catch (error) {
