@@ -20,7 +20,10 @@ const detailTexts = (till: ShiftTill) =>
   visibleTexts(till, '.history-fact, .history-fee, .history-chips > *');
 const fiscalOnRequest = { ofd_provider: 'webkassa', webkassa_enabled: true, ofd_fiscal_mode: 'card' };
 
-/** Holds back the shop's answers to these requests until the returned function is called. */
+/**
+ * Holds back the shop's answers to these requests until the returned function is called. They then come even
+ * if the page has cancelled the request.
+ */
 async function holdBackAnswers(till: ShiftTill, address: RegExp): Promise<() => Promise<void>> {
   await till.run(`{
     const real = fetch;
@@ -28,7 +31,7 @@ async function holdBackAnswers(till: ShiftTill, address: RegExp): Promise<() => 
     window.heldBack = [];
     window.fetch = (path, options) => {
       if (!${address}.test(path)) return real(path, options);
-      const answer = real(path, options).then(async (whole) => [await whole.text(), await gate]);
+      const answer = real(path, { ...options, signal: null }).then(async (whole) => [await whole.text(), await gate]);
       heldBack.push(answer);
       return answer.then(([text]) => ({ ok: true, status: 200, text: async () => text }));
     };
@@ -309,4 +312,18 @@ test('a sale can be sent to the fiscal operator later, and the answer changes on
   expect(await till.spied()).toMatchObject([
     ['printReceipt', { sale_id: 2, fiscal: { check_number: '700000000002' } }],
   ]);
+});
+
+test('a browser can sell after many receipts were touched whose details do not come', async () => {
+  const till = await openHistory(tills, { sold: Array(10).fill({}) });
+  till.shop.misbehave({ path: '/api/pos/sale/*', fault: 'silence' });
+  // A browser has only six connections to the shop. An answer that nobody needs any more must not keep one.
+  await till.run(`for (const row of document.querySelectorAll('.history-row')) row.click()`);
+  await till.press('Escape');
+  expect(await till.run('window.posNetFailAt')).toBeUndefined();
+  await till.scan(MILK_BARCODE);
+  await till.until('cart.length === 1');
+  await till.run('openPaymentModal(); void completeSale()');
+  await till.until('cart.length === 0');
+  expect(await till.said()).toEqual(['Чек №10011 оформлен']);
 });

@@ -52,6 +52,33 @@ test('with each payment method the shop books the same total as the till', async
   ]);
 });
 
+test.each([1200, 9000])('a browser sells even if each answer takes %i ms', async (delay) => {
+  const till = await tills.open({
+    script: `{
+      const ask = fetch;
+      window.fetch = async (path, options) => {
+        const answer = await ask(path, options);
+        await new Promise((resolve, reject) => {
+          // The browser has only six connections, so the last of many quick scans waits longer.
+          setTimeout(resolve, path.includes('/product/') ? ${2 * delay} : ${delay});
+          options?.signal?.addEventListener('abort', () => reject(options.signal.reason));
+        });
+        return answer;
+      };
+    }`,
+  });
+  await till.until('currentShift?.id', 500);
+  await till.scan(MILK_BARCODE);
+  // The payment waits for the goods that are still being looked up.
+  await till.press('F12');
+  await till.until(`paymentModal.classList.contains('show')`, 500);
+  expect(await till.text('paymentTotal')).toBe('480₸');
+  await till.press('Enter');
+  await till.until('!isProcessingSale && cart.length === 0', 500);
+  expect(bookedSales(till)).toMatchObject([{ total: 480 }]);
+  expect(await till.said()).toEqual(['Чек №10001 оформлен']);
+});
+
 test.each<[Fault, boolean]>([
   ['lost-answer', false],
   ['not-json', false],
@@ -245,7 +272,9 @@ describe('a browser’s receipt that changes after a lost answer', () => {
     const till = await startUnansweredSale({ fault: 'late', delay: 6000 });
     await addProduct(till, BREAD_ID);
     await payReceipt(till);
-    expect((await till.said()).at(-1)).toMatch(/^Оплата на 480 ₸ осталась без ответа и ещё может записаться/);
+    await payReceipt(till);
+    const refusal = /^Оплата на 480 ₸ осталась без ответа и ещё может записаться/;
+    expect((await till.toasts()).filter((text) => refusal.test(text))).toHaveLength(1);
     await till.run('closePaymentModal(); holdCurrentReceipt()');
     expect((await till.said()).at(-1)).toContain('отложить его нельзя');
     await expect.poll(() => bookedTotals(till), { timeout: 20_000 }).toEqual([480]);

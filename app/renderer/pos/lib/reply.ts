@@ -17,6 +17,8 @@ export interface RequestOptions {
   asJson?: boolean;
   /** The time limit for the whole answer, with its body. */
   timeoutMs?: number;
+  /** Cancels the request. Only for requests that change nothing on the server. See `latest-tracker.ts`. */
+  signal?: AbortSignal;
   /** False if a failure must not count in `posNetFailAt`, the time of the last failed request. */
   notesFailure?: boolean;
 }
@@ -32,8 +34,9 @@ export interface Reply<Fields = object> {
   /** The server's answer, with any status. Empty after a failure. */
   answer: Answer<Fields>;
   /**
-   * Why there is no usable answer: it took too long (`AbortError`), there was no connection (`TypeError`), or
-   * it was no JSON object (`SyntaxError`). The server may have done the work all the same.
+   * Why there is no usable answer: it took too long (`AbortError`), there was no connection (`TypeError`), it
+   * was no JSON object (`SyntaxError`), or the request was cancelled (`Error`). The server may have done the
+   * work all the same.
    */
   failure: Error | null;
   /** True if the session has ended: the server says so, or it has sent its sign-in page instead. */

@@ -2,11 +2,12 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { askServer, NO_TIMEOUT } from './server.ts';
+import { askServer, isTimedOut, NO_TIMEOUT } from './server.ts';
 
 let server: Server;
 let address: string;
-const pageWindow: { posNetFailAt?: number } = {};
+/** With a host, requests keep to the short limits of these tests. */
+const pageWindow: { posNetFailAt?: number; DesktopBridge: object } = { DesktopBridge: {} };
 const cannedAnswers: Record<string, [number, string]> = {
   '/refused': [409, '{"error":"занято"}'],
   '/expired': [401, ''],
@@ -62,6 +63,16 @@ test.each([
     expect(pageWindow.posNetFailAt !== undefined).toBe(status === 0);
   },
 );
+
+test('a cancelled request ends immediately, and does not count as a slow or failed connection', async () => {
+  const cancel = new AbortController();
+  const ask = () => askServer(`${address}/silent`, { timeoutMs: NO_TIMEOUT, signal: cancel.signal });
+  const running = ask();
+  cancel.abort();
+  for (const reply of [await running, await ask()]) {
+    expect([reply.status, isTimedOut(reply), pageWindow.posNetFailAt]).toEqual([0, false, undefined]);
+  }
+});
 
 test('a body is sent as JSON, and a request can wait without a time limit', async () => {
   expect(await askServer(`${address}/slow`, { body: { amount: 500 }, timeoutMs: NO_TIMEOUT })).toMatchObject({

@@ -10,14 +10,30 @@ export const FETCH_TIMEOUT_MS = 1000;
 /** A browser has only the server's data. So it waits at least this long, even if the server is always slow. */
 const BROWSER_TIMEOUT_MS = 10_000;
 
+/** How long a request may take if the program would wait for `timeoutMs`. */
+export function answerLimit(timeoutMs = 0): number {
+  return Math.max(timeoutMs || FETCH_TIMEOUT_MS, isDesktop() ? 0 : BROWSER_TIMEOUT_MS);
+}
+
 /** Never throws. If no usable answer comes, the reply has a `failure`. */
 export async function askServer<Fields = object>(
   path: string,
-  { body, method = body ? 'POST' : 'GET', timeoutMs, notesFailure = true, asJson }: RequestOptions = {},
+  {
+    body,
+    method = body ? 'POST' : 'GET',
+    timeoutMs,
+    signal,
+    notesFailure = true,
+    asJson,
+  }: RequestOptions = {},
 ): Promise<Reply<Fields>> {
   const cancel = new AbortController();
-  const limitMs = Math.max(timeoutMs || FETCH_TIMEOUT_MS, isDesktop() ? 0 : BROWSER_TIMEOUT_MS);
+  const limitMs = answerLimit(timeoutMs);
   const timer = limitMs === NO_TIMEOUT ? undefined : setTimeout(() => cancel.abort(), limitMs);
+  // With its own error, nobody takes this for a slow or lost connection.
+  const endUnneeded = () => cancel.abort(new Error('the answer is no longer needed'));
+  signal?.addEventListener('abort', endUnneeded);
+  if (signal?.aborted) endUnneeded();
   try {
     const response = await fetch(path, {
       method,
@@ -33,7 +49,7 @@ export async function askServer<Fields = object>(
     if (reply.signedOut && !isDesktop() && !window.cart?.length) window.checkCurrentShift?.({ quiet: true });
     return reply;
   } catch (error) {
-    if (notesFailure) window.posNetFailAt = Date.now();
+    if (notesFailure && !signal?.aborted) window.posNetFailAt = Date.now();
     return { ok: false, status: 0, answer: {}, failure: error as Error, signedOut: false };
   } finally {
     clearTimeout(timer);

@@ -2,6 +2,7 @@ import type { ChosenComponent, Product } from '../../../../records/product.ts';
 import { byId } from '../../../lib/elements.ts';
 import { pause } from '../../../lib/pause.ts';
 import { dropFocus } from '../../lib/focus.ts';
+import { answerLimit } from '../../lib/server.ts';
 import { setWindowOpen } from '../../lib/windows.ts';
 import { askWaitingWeights } from '../pos-cart/index.ts';
 import { focusSearchInput, showToast } from '../pos-core/index.ts';
@@ -47,7 +48,7 @@ async function openWizard(choice: BundleRequest): Promise<void> {
   _bcModalState = choice;
   // Open the wizard even if its products did not load, because the cashier can still cancel it. If it never
   // opened, the waiting bundles would never get their turn.
-  const opening = Promise.race([_bcLoadProducts(choice.choices), pause(LONGEST_LOADING_MS)])
+  const opening = Promise.race([_bcLoadProducts(choice.choices), pause(answerLimit(LONGEST_LOADING_MS))])
     .catch((error) => console.error('[bundle]', error))
     .then(() => {
       if (_bcModalState !== choice) return;

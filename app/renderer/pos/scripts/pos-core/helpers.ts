@@ -2,7 +2,7 @@ import type { CartLine, ToastKind } from '../../globals.ts';
 import { isDesktop, shopRules } from '../../lib/context.ts';
 import { findById } from '../../lib/dom.ts';
 import { lineSum } from '../../lib/line.ts';
-import { FETCH_TIMEOUT_MS } from '../../lib/server.ts';
+import { answerLimit } from '../../lib/server.ts';
 import { listOpenWindows } from '../../lib/windows.ts';
 
 /** The line's sum before discounts, in whole tenge. */
@@ -20,7 +20,7 @@ export async function fetchWithTimeout(
   timeoutMs?: number,
 ): Promise<Response> {
   const cancel = new AbortController();
-  const timer = setTimeout(() => cancel.abort(), timeoutMs || FETCH_TIMEOUT_MS);
+  const timer = setTimeout(() => cancel.abort(), answerLimit(timeoutMs));
   try {
     return await fetch(url, { ...options, signal: cancel.signal });
   } catch (error) {

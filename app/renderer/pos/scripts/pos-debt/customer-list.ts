@@ -60,7 +60,7 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
   async function loadPage(page = shownPage.page): Promise<Row[] | null> {
     const isLatest = nextLoad();
     if (!isTillOffline()) {
-      const { ok, answer, failure, signedOut } = await requestPage(query, page);
+      const { ok, answer, failure, signedOut } = await requestPage(query, page, isLatest.signal);
       if (!isLatest()) return null;
       if (signedOut) return showFailure(SIGNED_OUT);
       if (!failure) return drawAnswer(ok, answer);
@@ -75,13 +75,18 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
     return loadLocal(page, isLatest);
   }
 
-  async function requestPage(text: string, page: number): Promise<Reply<CustomerPage<Row>>> {
+  async function requestPage(
+    text: string,
+    page: number,
+    signal?: AbortSignal,
+  ): Promise<Reply<CustomerPage<Row>>> {
     // Read the unsent records before asking the server. In the other order, a record that is uploaded in
     // between would be missing here and in the answer.
     const unsent = (await options.readUnsent().catch(() => undefined)) ?? [];
     const searchNow = `q=${encodeURIComponent(text)}&page=${page}&page_size=${PAGE_SIZE}`;
     const reply = await askServer<CustomerPage<Row>>(`${options.path}?${searchNow}`, {
       timeoutMs: LIST_TIMEOUT_MS,
+      signal,
     });
     const rows = Array.isArray(reply.answer.customers) ? reply.answer.customers : [];
     return { ...reply, answer: { ...reply.answer, customers: options.withUnsent(rows, unsent) } };

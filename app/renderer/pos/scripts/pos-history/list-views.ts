@@ -23,6 +23,7 @@ export interface ListRequest {
   /** Null for the current shift. */
   day: string | null;
   query: string;
+  signal: AbortSignal;
 }
 
 export interface ListView {
@@ -53,7 +54,7 @@ export async function loadLocalView({ query }: ListRequest): Promise<ListView> {
 }
 
 /** The whole list begins with the unsent sales, and the server's sales follow. Throws after any failure. */
-export async function loadMergedView({ page, query }: ListRequest): Promise<ListView> {
+export async function loadMergedView({ page, query, signal }: ListRequest): Promise<ListView> {
   const [unsent, refunds] = await Promise.all([readUnsentSales(query), readLocalRefunds()]);
   const localSales = withRefundMarks(unsent, refunds);
   const start = (page - 1) * historyPageSize;
@@ -63,7 +64,7 @@ export async function loadMergedView({ page, query }: ListRequest): Promise<List
   const serverRowCount = historyPageSize - localRows.length;
   // At least one row is requested, because even a page with only local sales needs the server's totals.
   const sliceParameters = `offset=${Math.max(0, start - localSales.length)}&page_size=${Math.max(1, serverRowCount)}`;
-  const answer = await requestServerList(sliceParameters, null, query);
+  const answer = await requestServerList(sliceParameters, null, query, signal);
   const serverRows = toServerRows(answer, refunds).slice(0, serverRowCount);
   // The server may already have an "unsent" sale that the till has not marked as sent
   // yet. It is shown only once.
@@ -89,9 +90,9 @@ export async function loadMergedView({ page, query }: ListRequest): Promise<List
 }
 
 /** Throws if the server can't be reached or its answer can't be read. */
-export async function loadServerView({ page, day, query }: ListRequest): Promise<ListView> {
+export async function loadServerView({ page, day, query, signal }: ListRequest): Promise<ListView> {
   const [answer, refunds] = await Promise.all([
-    requestServerList(`page=${page}&page_size=${historyPageSize}`, day, query),
+    requestServerList(`page=${page}&page_size=${historyPageSize}`, day, query, signal),
     readLocalRefunds(),
   ]);
   const rows = toServerRows(answer, refunds);
@@ -116,6 +117,7 @@ async function requestServerList(
   sliceParameters: string,
   chosenDay: string | null,
   query: string,
+  signal: AbortSignal,
 ): Promise<Answer<ServerList>> {
   // A search covers the whole day: returned goods were often bought in an earlier shift of the same day.
   const day = chosenDay ?? (query ? _historyTodayStr() : null);
@@ -126,7 +128,7 @@ async function requestServerList(
     query && `q=${encodeURIComponent(query)}`,
   ];
   const path = `/api/pos/history?${parameters.filter(Boolean).join('&')}`;
-  const { answer, failure } = await askServer<ServerList>(path, { timeoutMs: LIST_TIMEOUT_MS });
+  const { answer, failure } = await askServer<ServerList>(path, { timeoutMs: LIST_TIMEOUT_MS, signal });
   if (failure) throw failure;
   return answer;
 }

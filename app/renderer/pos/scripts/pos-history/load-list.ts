@@ -19,7 +19,7 @@ const startListLoad = createLatestTracker();
 /** Never rejects. */
 export async function loadSalesHistory(page = 1): Promise<void> {
   const isLatestLoad = startListLoad();
-  const request = { page, day: historySelectedDate, query: historySearchQuery };
+  const request = { page, day: historySelectedDate, query: historySearchQuery, signal: isLatestLoad.signal };
   hideDetails();
   const view =
     isDesktop() && !isOnline

@@ -1,6 +1,6 @@
 /** Finds members on the server or, if it gives no usable answer, in the local database. */
 import type { LoyaltyMember } from '../../../../records/people.ts';
-import { askServer, type Reply } from '../../lib/server.ts';
+import { askServer, type Reply, type RequestOptions } from '../../lib/server.ts';
 import { reloadUnsentSpends, withoutUnsentSpends } from './unsent-spends.ts';
 
 const CARD_TIMEOUT_MS = 4000;
@@ -22,13 +22,12 @@ type MemberAnswer = { member: LoyaltyMember; members: LoyaltyMember[]; pages: nu
 async function askLoyaltyServer(
   endpoint: string,
   query: Record<string, string>,
-  timeoutMs: number,
+  options: RequestOptions,
 ): Promise<Reply<MemberAnswer> | null> {
   await reloadUnsentSpends();
   if (!isOnline) return null;
-  const reply = await askServer<MemberAnswer>(`/api/pos/loyalty/${endpoint}?${new URLSearchParams(query)}`, {
-    timeoutMs,
-  });
+  const path = `/api/pos/loyalty/${endpoint}?${new URLSearchParams(query)}`;
+  const reply = await askServer<MemberAnswer>(path, options);
   const { member, members } = reply.answer;
   const answer = {
     ...reply.answer,
@@ -48,23 +47,27 @@ async function findInLocalCopy(key: string): Promise<LoyaltyMember | null | unde
 export async function findMemberByCard(
   code: string,
 ): Promise<{ member?: LoyaltyMember | null; refusal?: string }> {
-  const reply = await askLoyaltyServer('by-code', { code }, CARD_TIMEOUT_MS);
+  const reply = await askLoyaltyServer('by-code', { code }, { timeoutMs: CARD_TIMEOUT_MS });
   if (reply?.ok && reply.answer.success) return { member: reply.answer.member };
   if (reply?.status === 404) return {};
   return reply?.status === 409 ? refusalOf(reply) : { member: await findInLocalCopy(code) };
 }
 
-export async function findMemberByExactKey(key: string): Promise<MemberSearchResult> {
-  const reply = await askLoyaltyServer('search', { q: key }, SEARCH_TIMEOUT_MS);
+export async function findMemberByExactKey(key: string, signal?: AbortSignal): Promise<MemberSearchResult> {
+  const reply = await askLoyaltyServer('search', { q: key }, { timeoutMs: SEARCH_TIMEOUT_MS, signal });
   if (reply?.ok && reply.answer.success) return { members: (reply.answer.members ?? []).slice(0, 1) };
   if (reply?.status === 409) return refusalOf(reply);
   const member = await findInLocalCopy(key);
   return member === undefined ? {} : { members: member ? [member] : [] };
 }
 
-export async function findMemberPage(text: string, wanted: number): Promise<MemberSearchResult> {
+export async function findMemberPage(
+  text: string,
+  wanted: number,
+  signal?: AbortSignal,
+): Promise<MemberSearchResult> {
   const query = { q: text, page: String(wanted), page_size: String(LOY_PAGE_SIZE) };
-  const reply = await askLoyaltyServer('search', query, SEARCH_TIMEOUT_MS);
+  const reply = await askLoyaltyServer('search', query, { timeoutMs: SEARCH_TIMEOUT_MS, signal });
   if (reply?.ok && reply.answer.success) {
     return { members: reply.answer.members ?? [], page: wanted, pages: reply.answer.pages || 1 };
   }

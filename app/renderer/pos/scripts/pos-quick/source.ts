@@ -20,13 +20,18 @@ let _quickServerFailUntil = 0;
 export type QuickPage = Paging & ({ groups: QuickCategory[] } | { products: Product[] } | { note: string[] });
 
 /** Without `groupId` it loads the groups. Never throws: after a failure the page has only a note. */
-export async function fetchQuickPage(groupId: number | null, page: number): Promise<QuickPage> {
+export async function fetchQuickPage(
+  groupId: number | null,
+  page: number,
+  signal: AbortSignal,
+): Promise<QuickPage> {
   const avoidsServer = staysOnlineAfterFailure() && performance.now() < _quickServerFailUntil;
   if (isDesktop() && (!isOnline || localSearchMode || avoidsServer)) {
     return loadLocalPage(groupId, page).catch(() => ({ note: ['Ошибка загрузки быстрых товаров'] }));
   }
   const group = groupId === null ? '' : `category_id=${encodeURIComponent(groupId)}&`;
-  const reply = await askServer<ServerPage>(`/api/pos/quick-products?${group}page=${page}`);
+  const reply = await askServer<ServerPage>(`/api/pos/quick-products?${group}page=${page}`, { signal });
+  if (signal.aborted) return { note: [] };
   const answered = reply.ok && pageFromAnswer(reply.answer);
   if (answered) return answered;
 

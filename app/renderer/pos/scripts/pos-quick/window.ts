@@ -73,7 +73,7 @@ function loadGroup(group: QuickGroup | null): Promise<boolean> {
 async function loadQuickProducts(): Promise<boolean> {
   const isLatest = nextLoad();
   const noteTimer = setTimeout(() => isLatest() && drawNote('Загрузка...'), LOADING_NOTE_MS);
-  const page = await fetchQuickPage(quickCurrentCategoryId, quickCurrentPage);
+  const page = await fetchQuickPage(quickCurrentCategoryId, quickCurrentPage, isLatest.signal);
   clearTimeout(noteTimer);
   if (!isLatest()) return false;
   quickTotalPages = page.pages ?? 1;

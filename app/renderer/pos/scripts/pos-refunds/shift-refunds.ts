@@ -87,7 +87,7 @@ function findScannedReceipt(code: string, isFinished: boolean): void {
 export async function loadRefundsHistory(): Promise<void> {
   const isNewest = startLoad();
   const isLocal = isDesktop() && (!isOnline || window.isOfflineMode);
-  const { cards, notice } = await (isLocal ? readLocalCards() : readServerCards());
+  const { cards, notice } = await (isLocal ? readLocalCards() : readServerCards(isNewest.signal));
   if (!isNewest()) return;
   const text = notice ?? (cards.length === 0 ? NO_REFUNDS_TEXT : '');
   findById('refundsHistoryList')?.replaceChildren(
@@ -118,11 +118,12 @@ const isOfEarlierShift = ({ created_at }: RefundRecord) =>
   Date.parse(String(created_at)) < Date.parse(currentShift?.opened_at ?? '');
 
 /** Returns first the refunds that the server doesn't have yet, and then the server's refunds. */
-async function readServerCards(): Promise<{ cards: RefundCard[]; notice?: string }> {
+async function readServerCards(signal: AbortSignal): Promise<{ cards: RefundCard[]; notice?: string }> {
   const { ok, answer, signedOut } = await askServer<{ refunds: ServerRefund[] }>(
     `/api/pos/refunds?_t=${Date.now()}`,
     {
       timeoutMs: NO_TIMEOUT,
+      signal,
     },
   );
   const unsent = (await readLocalRefunds()).filter((refund) => !refund.synced).map(localRefundCard);

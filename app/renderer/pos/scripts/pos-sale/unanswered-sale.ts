@@ -98,7 +98,7 @@ export async function findBookedSale(earlier: Sale, sale: Sale): Promise<Sale | 
   return null;
 }
 
-/** Replaces the last one. Otherwise a cashier who presses again and again could no longer see the window. */
+/** Replaces the last such notice. After some presses of "ОПЛАТА", they would otherwise cover the window. */
 function showRefusal(text: string, kind: 'warning' | 'error' = 'warning'): void {
   endToasts('unanswered');
   showToast(text, kind, NOTICE_MS, 'unanswered');

@@ -1,6 +1,7 @@
 /** Handles Enter in the search field. Scanned codes that were collected outside the field come here, too. */
 import { pause } from '../../../lib/pause.ts';
 import { decodeKazakhDigits, isProductCode } from '../../lib/barcode.ts';
+import { isDesktop } from '../../lib/context.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { isWeightUnit } from '../../lib/format.ts';
 import { HAND_KEY_MS } from '../../lib/keys.ts';
@@ -24,6 +25,8 @@ import { parseWeightBarcode } from './weight-sticker.ts';
 
 /** A lookup that gets no answer blocks its code and the payment no longer than this. */
 const SCAN_INFLIGHT_MAX_MS = 8000;
+/** In a browser, a lookup can take this long even if the server answers: see `BROWSER_SCAN_TIMEOUT_MS`. */
+const BROWSER_INFLIGHT_MAX_MS = 60_000;
 /** The same code within this time is one scan that came in two ways: through the serial port and as keys. */
 const SCAN_ECHO_MS = 100;
 /**
@@ -191,7 +194,8 @@ export function lookUpWaitingScans(codes: string[]): void {
 
 /** Call this for work that can still change this customer's total. The payment window opens after it. */
 export async function awaitBeforePayment(work: Promise<void>): Promise<void> {
-  const limitedWork = Promise.race([work, pause(SCAN_INFLIGHT_MAX_MS)]);
+  const limitMs = isDesktop() ? SCAN_INFLIGHT_MAX_MS : BROWSER_INFLIGHT_MAX_MS;
+  const limitedWork = Promise.race([work, pause(limitMs)]);
   workBeforePayment.add(limitedWork);
   await limitedWork.finally(() => workBeforePayment.delete(limitedWork));
 }

@@ -6,7 +6,7 @@
 import type { CartLine } from '../../globals.ts';
 import { findById, setShown } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
-import { createLatestTracker } from '../../lib/latest-tracker.ts';
+import { createLatestTracker, type LatestCheck } from '../../lib/latest-tracker.ts';
 import { listOpenWindows } from '../../lib/windows.ts';
 import { renderCart } from '../pos-cart/index.ts';
 import { showToast } from '../pos-core/index.ts';
@@ -66,8 +66,6 @@ export function noteScanned(line: CartLine): void {
   if (!_scanClearExpect) return;
   productIdsByCode.set(_scanClearExpect.query, line.product_id);
   if (listOpenWindows().length > 0) showToast(`Добавлено: ${line.name}`);
-  // The payment waits for a lookup only for some seconds. Its sum lacks goods that are found later.
-  window.closeOutdatedPayment?.();
   for (const step of _scanClearExpect.delayedActions.splice(0)) step(line);
 }
 
@@ -150,7 +148,7 @@ function clearKeyboardText(): void {
  * Cancels the search for typed text that is waiting or running. The returned function returns true until the
  * next search begins.
  */
-export function cancelEarlierSearch(): () => boolean {
+export function cancelEarlierSearch(): LatestCheck {
   clearTimeout(posSearchTimeout);
   return nextSearch();
 }

@@ -5,7 +5,7 @@
 
 import type { Product, ProductRow } from '../../../../records/product.ts';
 import { isDesktop } from '../../lib/context.ts';
-import { askServer, type Reply, replyError } from '../../lib/server.ts';
+import { askServer, type Reply, type RequestOptions, replyError } from '../../lib/server.ts';
 import { trackEvent } from '../../lib/track-event.ts';
 import { posConnDoubt, posNetErrKind, posWaitNote } from '../pos-core/index.ts';
 import { askLocalCatalogue } from './early-lookup.ts';
@@ -20,6 +20,11 @@ import { parseWeightBarcode, type WeightSticker } from './weight-sticker.ts';
 
 /** After this time the local database answers, so that nobody waits longer for a price. */
 const SCAN_SERVER_TIMEOUT_MS = 400;
+/**
+ * A browser has only six connections to the server. So if the server is slow, the last of many quick scans
+ * has to wait until the first ones are answered.
+ */
+const BROWSER_SCAN_TIMEOUT_MS = 20_000;
 
 export async function getProductByBarcode(barcode: string): Promise<Product | null> {
   const sticker = parseWeightBarcode(barcode);
@@ -46,7 +51,8 @@ export async function getProductByBarcode(barcode: string): Promise<Product | nu
   const startedAt = performance.now();
   posWaitNote('scan_n');
   try {
-    const reply = await askServerForProduct(code, isDesktop() ? SCAN_SERVER_TIMEOUT_MS : undefined);
+    const timeoutMs = isDesktop() ? SCAN_SERVER_TIMEOUT_MS : BROWSER_SCAN_TIMEOUT_MS;
+    const reply = await askServerForProduct(code, timeoutMs);
     if (reply.ok || reply.status === 404) _posScanServerOk(startedAt);
     return withStickerWeight(productFromReply(reply), sticker);
   } catch (error) {
@@ -56,7 +62,7 @@ export async function getProductByBarcode(barcode: string): Promise<Product | nu
   }
 }
 
-export async function searchProducts(query: string): Promise<Product[]> {
+export async function searchProducts(query: string, signal?: AbortSignal): Promise<Product[]> {
   const sticker = parseWeightBarcode(query);
   const text = sticker?.baseBarcode ?? query;
   if (isLocalDatabaseFirst()) {
@@ -73,7 +79,7 @@ export async function searchProducts(query: string): Promise<Product[]> {
     return products.map((product) => withStickerWeight(product, sticker));
   }
   try {
-    const products = await askServerForProducts(text);
+    const products = await askServerForProducts(text, { signal });
     return products.map((product) => withStickerWeight(product, sticker));
   } catch (error) {
     posWaitNote(`search_${posNetErrKind(error)}`);
@@ -161,9 +167,9 @@ function productFromReply(reply: Reply<Product>): Product | null {
   return reply.answer.error ? null : withPrice(reply.answer as Product);
 }
 
-async function askServerForProducts(text: string, timeoutMs?: number): Promise<Product[]> {
+async function askServerForProducts(text: string, options: RequestOptions): Promise<Product[]> {
   const path = `/api/pos/search?q=${encodeURIComponent(text)}`;
-  const reply = await askServer<{ products: Product[] }>(path, { timeoutMs });
+  const reply = await askServer<{ products: Product[] }>(path, options);
   if (!reply.ok) throw replyError(reply);
   return (reply.answer.products ?? []).map(withPrice);
 }
@@ -178,7 +184,7 @@ async function _serverHasProductByBarcode(barcode: string, timeoutMs: number): P
 }
 
 async function _serverSearchProducts(text: string, timeoutMs: number): Promise<Product[] | null> {
-  return askServerForProducts(text, timeoutMs).catch(() => null);
+  return askServerForProducts(text, { timeoutMs }).catch(() => null);
 }
 
 /**

@@ -33,7 +33,7 @@ export function handleSearch(query: string): void {
   }
   posSearchTimeout = setTimeout(async () => {
     try {
-      const products = await searchProducts(query);
+      const products = await searchProducts(query, isLatest.signal);
       if (isLatest()) showSearchResults(products);
     } catch (error) {
       console.error('[search]', error);

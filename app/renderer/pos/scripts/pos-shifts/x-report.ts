@@ -50,6 +50,7 @@ async function loadXReport(): Promise<void> {
   await uploadMoneyRecords();
   const { ok, status, answer, failure } = await askServer<{ report: XReport }>('/api/shift/x-report', {
     timeoutMs: NO_TIMEOUT,
+    signal: isLatest.signal,
   });
   if (!isLatest()) return;
   if (ok && answer.success && answer.report) {

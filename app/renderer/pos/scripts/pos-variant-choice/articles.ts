@@ -73,7 +73,7 @@ async function loadArticles(): Promise<void> {
   const isLatest = nextListLoad();
   const area = byId('articlesTiles');
   area.replaceChildren(tileNote('Загрузка...'));
-  const list = await _vcFetchArticles(_artPage, _artQuery);
+  const list = await _vcFetchArticles(_artPage, _artQuery, isLatest.signal);
   if (!isLatest()) return;
   _artPages = list?.pages ?? 1;
   drawPager('articlesPager', list ?? {});
@@ -112,7 +112,7 @@ function articleTile({ id, name, price_min, price_max, stock, photo }: ArticleSu
 
 async function openVariantChoice(articleId: number): Promise<void> {
   const isLatest = nextCardLoad();
-  const card = await _vcFetchVariants(articleId);
+  const card = await _vcFetchVariants(articleId, isLatest.signal);
   if (!isLatest()) return;
   if (!card?.success || !card.article) {
     showToast(card ? card.error || 'Артикул не найден' : 'Не удалось загрузить варианты', 'error');

@@ -22,17 +22,22 @@ export async function _vcArticlesCount(): Promise<number> {
 }
 
 /** Null when neither the server nor the local database has answered. */
-export function _vcFetchArticles(page: number, query: string): Promise<ArticleListAnswer | null> {
-  return fetchArticleList(`page=${page}&q=${encodeURIComponent(query)}`, page, query);
+export function _vcFetchArticles(
+  page: number,
+  query: string,
+  signal?: AbortSignal,
+): Promise<ArticleListAnswer | null> {
+  return fetchArticleList(`page=${page}&q=${encodeURIComponent(query)}`, page, query, signal);
 }
 
 async function fetchArticleList(
   queryString: string,
   page: number,
   query: string,
+  signal?: AbortSignal,
 ): Promise<ArticleListAnswer | null> {
   if (!_vcUseLocal()) {
-    const { ok, answer } = await askServer<ArticleListAnswer>(`/api/pos/articles?${queryString}`);
+    const { ok, answer } = await askServer<ArticleListAnswer>(`/api/pos/articles?${queryString}`, { signal });
     if (ok) return answer;
   }
   const local = await _vcLocalApi()
@@ -45,11 +50,14 @@ async function fetchArticleList(
  * Null when neither the server nor the local database has answered. For an article that no longer exists,
  * there is an answer without `success`.
  */
-export async function _vcFetchVariants(articleId: number): Promise<ArticleCardAnswer | null> {
+export async function _vcFetchVariants(
+  articleId: number,
+  signal?: AbortSignal,
+): Promise<ArticleCardAnswer | null> {
   const local = _vcLocalApi();
   if (!_vcUseLocal()) {
     const path = `/api/pos/articles/${encodeURIComponent(articleId)}`;
-    const { failure, status, answer } = await askServer<ArticleCardAnswer>(path);
+    const { failure, status, answer } = await askServer<ArticleCardAnswer>(path, { signal });
     if (!failure && (status < 500 || !local)) return answer;
   }
   return (await local?.getArticleVariantsOffline?.(articleId).catch(() => null)) ?? null;

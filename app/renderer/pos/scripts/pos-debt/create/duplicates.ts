@@ -8,7 +8,7 @@ import { isTillOffline } from '../../../lib/context.ts';
 import { findById, setShown, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { createLatestTracker } from '../../../lib/latest-tracker.ts';
-import { askServer, NO_TIMEOUT } from '../../../lib/server.ts';
+import { askServer, NO_TIMEOUT, type RequestOptions } from '../../../lib/server.ts';
 import { makeButton } from '../../../lib/small-elements.ts';
 import { setWindowOpen } from '../../../lib/windows.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
@@ -42,15 +42,18 @@ export function scheduleDuplicateHint(name: string): void {
     return;
   }
   _ccDupCheckTimer = setTimeout(async () => {
-    const { ok, answer } = await requestSimilarCustomers(name, NO_TIMEOUT);
+    const { ok, answer } = await requestSimilarCustomers(name, {
+      timeoutMs: NO_TIMEOUT,
+      signal: isLatest.signal,
+    });
     if (isLatest()) drawDuplicateHint(ok ? listSimilarCustomers(answer.exact, answer.similar) : []);
   }, HINT_DELAY_MS);
 }
 
-function requestSimilarCustomers(name: string, timeoutMs?: number) {
+function requestSimilarCustomers(name: string, options?: RequestOptions) {
   return askServer<{ exact: SimilarCustomer | null; similar: SimilarCustomer[] }>(
     `/api/customers/check-duplicate?name=${encodeURIComponent(name)}`,
-    { timeoutMs },
+    options,
   );
 }
 

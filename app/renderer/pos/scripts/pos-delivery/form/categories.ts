@@ -27,9 +27,10 @@ let categories: Category[] = [];
 const nextCategoriesLoad = createLatestTracker();
 const nextProductsLoad = createLatestTracker();
 
-const requestQuickProducts = <Item>(query: string) =>
+const requestQuickProducts = <Item>(query: string, signal?: AbortSignal) =>
   askServer<{ type: string; items: Item[] }>(`/api/pos/quick-products?${query}`, {
     timeoutMs: ANSWER_TIMEOUT_MS,
+    signal,
   });
 const categoryLabel = (category: Category) =>
   category.icon ? `${category.icon} ${category.name}` : category.name;
@@ -104,7 +105,10 @@ export async function selectDeliveryCategory(id?: number | null): Promise<void> 
   showAreaNote(PRODUCTS_AREA, 'Загрузка...');
 
   const isQuick = _deliveryProductSource === 'quick';
-  const products = await (isQuick ? fetchQuickProducts(category.id) : fetchCatalogueProducts(category.id));
+  const products = await (isQuick ? fetchQuickProducts : fetchCatalogueProducts)(
+    category.id,
+    isLatest.signal,
+  );
   if (!isLatest()) return;
   if (!products) showAreaNote(PRODUCTS_AREA, FAILED_TEXT, true);
   else if (products.length) {
@@ -114,14 +118,15 @@ export async function selectDeliveryCategory(id?: number | null): Promise<void> 
     showAreaNote(PRODUCTS_AREA, isQuick ? 'В этой быстрой категории нет товаров' : 'Нет товаров в категории');
 }
 
-async function fetchCatalogueProducts(id: number): Promise<Product[] | null> {
+async function fetchCatalogueProducts(id: number, signal: AbortSignal): Promise<Product[] | null> {
   const { answer, failure } = await askDeliveryServer<{ items: Product[] }>(
     `products?category_id=${id}&limit=300`,
+    { signal },
   );
   return failure ? null : (answer.items ?? []);
 }
 
-async function fetchQuickProducts(id: number): Promise<Product[] | null> {
-  const { answer } = await requestQuickProducts<Product>(`category_id=${id}`);
+async function fetchQuickProducts(id: number, signal: AbortSignal): Promise<Product[] | null> {
+  const { answer } = await requestQuickProducts<Product>(`category_id=${id}`, signal);
   return answer.type === 'products' ? (answer.items ?? []) : null;
 }

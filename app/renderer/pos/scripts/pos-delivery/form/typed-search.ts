@@ -20,6 +20,7 @@ export function createTypedSearch<Fields>(
       if (!isLatest()) return;
       const reply = await askServer<Fields>(`${path}?q=${encodeURIComponent(text)}`, {
         timeoutMs: ANSWER_TIMEOUT_MS,
+        signal: isLatest.signal,
       });
       if (isLatest() && !reply.failure) show(reply.answer);
     }, TYPING_PAUSE_MS);

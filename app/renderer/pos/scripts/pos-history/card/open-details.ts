@@ -79,7 +79,7 @@ export async function showSaleDetails(saleId: number, operationId?: string | nul
   _histMarkSelected('data-sale-id', saleId);
   const path = `/api/pos/sale/${encodeURIComponent(saleId)}`;
   const [{ answer }, refunds] = await Promise.all([
-    askServer<{ sale: HistorySale }>(path, { timeoutMs: NO_TIMEOUT }),
+    askServer<{ sale: HistorySale }>(path, { timeoutMs: NO_TIMEOUT, signal: isChosen.signal }),
     readLocalRefunds(),
   ]);
   if (!isChosen()) return;
@@ -127,10 +127,10 @@ export async function showDebtPaymentDetails(paymentId: number): Promise<void> {
   _histMarkSelected('data-dp-id', paymentId);
   const { answer, failure } = await askServer<{ debt_payment: HistoryDebtPayment }>(
     `/api/pos/debt-payment/${encodeURIComponent(paymentId)}`,
-    { timeoutMs: NO_TIMEOUT },
+    { timeoutMs: NO_TIMEOUT, signal: isChosen.signal },
   );
-  if (failure) console.error('Ошибка загрузки деталей погашения:', failure);
   if (!isChosen()) return;
+  if (failure) console.error('Ошибка загрузки деталей погашения:', failure);
   const repayment = answer.success && answer.debt_payment;
   if (!repayment) return hideDetailsAndShowError(answer.error || 'Ошибка загрузки');
   currentDebtPaymentData = repayment;

@@ -102,7 +102,7 @@ export function loyaltyGoPage(step: number): Promise<LoyaltyMember[]> {
 /** Returns the members that it has shown. */
 export async function loyaltySearch(text = ''): Promise<LoyaltyMember[]> {
   const isLatest = nextSearch();
-  const found = await findMembers(text);
+  const found = await findMembers(text, isLatest.signal);
   if (!isLatest()) return [];
   const { members = [], page = 1, pages = 1 } = found;
   const message = makeElement('p', { className: 'loy-message' }, whyNobodyFound(found, text));
@@ -117,10 +117,10 @@ export async function loyaltySearch(text = ''): Promise<LoyaltyMember[]> {
   return members;
 }
 
-function findMembers(text: string): Promise<MemberSearchResult> | MemberSearchResult {
-  if (!isExactOnly()) return findMemberPage(text, _loySearchPage);
+function findMembers(text: string, signal: AbortSignal): Promise<MemberSearchResult> | MemberSearchResult {
+  if (!isExactOnly()) return findMemberPage(text, _loySearchPage, signal);
   const key = _loyExactKey(text);
-  if (key) return findMemberByExactKey(key);
+  if (key) return findMemberByExactKey(key, signal);
   return {
     refusal: text
       ? 'Введите номер телефона полностью — 10 цифр после +7'

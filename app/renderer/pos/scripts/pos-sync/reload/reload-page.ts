@@ -8,6 +8,7 @@ import { findById, setText } from '../../../lib/dom.ts';
 import { dropFocus } from '../../../lib/focus.ts';
 import { refuseToLeavePage } from '../../../lib/leave-page.ts';
 import { parkingWarning } from '../../../lib/parking-loss.ts';
+import { answerLimit } from '../../../lib/server.ts';
 import { trackEvent } from '../../../lib/track-event.ts';
 import { setWindowOpen } from '../../../lib/windows.ts';
 import { setOnlineStatus, showToast } from '../../pos-core/index.ts';
@@ -42,7 +43,7 @@ export async function _serverAliveForReload(): Promise<boolean> {
   try {
     const host = window.DesktopBridge;
     if (host?.checkConnection) return (await host.checkConnection()).online === true;
-    const signal = AbortSignal.timeout(RELOAD_PROBE_TIMEOUT_MS);
+    const signal = AbortSignal.timeout(answerLimit(RELOAD_PROBE_TIMEOUT_MS));
     return (await fetch('/api/health', { cache: 'no-store', signal })).ok;
   } catch {
     return false;
