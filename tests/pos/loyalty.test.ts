@@ -165,12 +165,13 @@ test.each([
 });
 
 test.each([
-  ['БЕЗ СДАЧИ', 'setExactAmount();', '2 324₸'],
-  // Nobody has counted the money yet, so the banknotes are not added to the sum that the till has put in.
-  ['only Enter', '', '1 000₸'],
+  ['БЕЗ СДАЧИ, then a banknote', 'setExactAmount();', 'setPaymentQuickAmount(1000)', '2 324₸'],
+  // Nobody has counted the money yet, so nothing is added to the sum that the till has put in.
+  ['only Enter, then a banknote', '', 'setPaymentQuickAmount(1000)', '1 000₸'],
+  ['only Enter, then a typed sum', '', `['backspace', ...'2000'].forEach(paymentNumpadPress)`, '2 000₸'],
 ])(
   'if bonuses were spent at another till, the server refuses them, and the window offers the rest (%s)',
-  async (_, exactSum, withBanknote) => {
+  async (_, exactSum, newMoney, received) => {
     const till = await openLoyaltyTill();
     await till.serveMember();
     till.shop.db.exec('UPDATE loyalty_members SET balance = 120.5 WHERE id = 1');
@@ -187,8 +188,8 @@ test.each([
         true,
       ]);
     }
-    await till.run('setPaymentQuickAmount(1000)');
-    expect(await till.text('paymentReceived')).toBe(withBanknote);
+    await till.run(newMoney);
+    expect(await till.text('paymentReceived')).toBe(received);
     await till.run('setExactAmount(); completeSale()');
     expect(till.sales()).toEqual([{ total: 1704, spent: 120 }]);
   },

@@ -245,9 +245,9 @@ export function paymentNumpadPress(key: string): void {
   const input = currentPaymentInput;
   const field = `${input}Input`;
   if (!findById(field)) return;
-  // Banknotes and an exact sum were not typed digit by digit. So "Стереть" removes the whole amount.
+  // Banknotes and sums of the till were not typed digit by digit. So "Стереть" removes the whole amount.
   const origin = numberOriginOf(field);
-  const isClearedWhole = input === 'received' && key === 'backspace' && /exact|notes/.test(origin ?? '');
+  const isClearedWhole = input === 'received' && key === 'backspace' && /exact|notes|till/.test(origin ?? '');
   const typed = applyNumpadKey(
     continueOrRestartNumber(field, typedText(input), key),
     isClearedWhole ? 'clear' : key,
