@@ -74,7 +74,13 @@ const peopleRequests = {
   'get-cashiers-offline': declareRequest<() => ListResult<'cashiers', Cashier>>(),
   'get-cashiers-count': declareRequest<() => { count: number }>(),
   'verify-cashier-pin-offline':
-    declareRequest<(cashierId: number, pin: string) => IpcResult & { cashier?: Cashier }>(),
+    declareRequest<
+      (
+        cashierId: number,
+        pin: string,
+        // `obstacle`: why this cashier may not sign in now, whatever the PIN is.
+      ) => IpcResult & { cashier?: Cashier; obstacle?: string }
+    >(),
   'verify-admin-pin-offline':
     declareRequest<
       (

@@ -30,7 +30,7 @@ export function cashierHandlers(
     'verify-cashier-pin-offline': (cashierId, pin) =>
       withErrorAnswer(async () => {
         const obstacle = await findSignInObstacle(cashierId);
-        if (obstacle) return { success: false, error: obstacle };
+        if (obstacle) return { success: false, error: obstacle, obstacle };
         const answer = await host.database.verifyCashierPin(cashierId, pin);
         if (answer.success) host.session.admit(cashierId, pin);
         return answer;

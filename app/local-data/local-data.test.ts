@@ -184,8 +184,10 @@ test('without the server only the shift’s cashier can sign in, or else the las
     { id: 7, name: 'Айгерим', pin_hash: hashPin('1234') },
     { id: 8, name: 'Данияр', pin_hash: hashPin('5678') },
   ]);
-  const signIn = async (id: number, pin: string) =>
-    (await till.ask('verify-cashier-pin-offline', id, pin)).success;
+  const signIn = async (id: number, pin: string) => {
+    const { obstacle, success } = await till.ask('verify-cashier-pin-offline', id, pin);
+    return obstacle ?? success;
+  };
 
   expect(await signIn(7, '5678')).toBe(false);
   expect(admit).not.toHaveBeenCalled();
@@ -193,11 +195,17 @@ test('without the server only the shift’s cashier can sign in, or else the las
   expect(admit).toHaveBeenCalledExactlyOnceWith(8, '5678');
 
   host.config.save({ ...host.config.load(), last_online_cashier_id: 7 });
-  expect([await signIn(7, '1234'), await signIn(8, '5678')]).toEqual([true, false]);
+  expect([await signIn(7, '1234'), await signIn(8, '5678')]).toEqual([
+    true,
+    'В оффлайн-режиме работать может только последний активный кассир',
+  ]);
 
   const shift = { cashier_id: 8, cashier_name: 'Данияр', cash_register_id: 3, opened_at: null };
   await host.database.openLocalShift(shift);
-  expect([await signIn(7, '1234'), await signIn(8, '5678')]).toEqual([false, true]);
+  expect([await signIn(7, '1234'), await signIn(8, '5678')]).toEqual([
+    'На этой кассе открыта смена другого кассира',
+    true,
+  ]);
 
   // After the end of the shift any cashier can sign in.
   await till.ask('clear-last-online-cashier');

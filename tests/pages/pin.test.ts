@@ -156,11 +156,17 @@ test.each([
     tillHandlers({
       login: () => ({ success: false, error: 'Ошибка: HTTP 502', is_unanswered: true }),
       'check-connection': () => ({ online }),
-      'verify-cashier-pin-offline': (_, pin) => ({ success: pin === '1234' }),
+      'verify-cashier-pin-offline': (_, pin) => ({
+        success: pin === '1234',
+        obstacle: pin === '1111' ? 'Открыта смена другого кассира' : undefined,
+      }),
       'set-selected-cashier': () => ({ success: true }),
     }),
   );
   await page.getByText('Айгерим').waitFor();
+  await page.keyboard.type('1111');
+  await page.getByText('Открыта смена другого кассира').waitFor();
+  await page.clock.runFor(1500);
   await page.keyboard.type('0000');
   await page.getByText('PIN сверяется по ранее загруженным данным').waitFor();
   expect(await page.getByText('ОФФЛАЙН').isVisible()).toBe(!online);

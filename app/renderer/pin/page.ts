@@ -126,7 +126,8 @@ async function signInOffline(bridge: Host, chosen: SelectedCashier): Promise<voi
   if (!answer.success) {
     // The till's local list may lack a cashier or a PIN that was added on the server after the last sync.
     return showError(
-      'Нет связи с сервером. PIN сверяется по ранее загруженным данным — если кассира создали только что, дождитесь связи и перезапустите программу',
+      answer.obstacle ??
+        'Нет связи с сервером. PIN сверяется по ранее загруженным данным — если кассира создали только что, дождитесь связи и перезапустите программу',
     );
   }
   const { id, display_name, name, username, register_id } = answer.cashier ?? chosen;
