@@ -515,3 +515,11 @@ test('a discount on one line of the universal product applies to no other line, 
     ],
   ]);
 });
+
+test('if the answer to a scan gets lost, a browser soon asks again', async () => {
+  const till = await openTill({});
+  till.shop.misbehave({ path: '/api/pos/product/*', fault: 'silence', times: 1 });
+  await till.scan(MILK_BARCODE);
+  await till.page.clock.runFor(3000);
+  await till.until('cart.length === 1', 0);
+});

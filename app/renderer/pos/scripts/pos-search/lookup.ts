@@ -4,6 +4,7 @@
  */
 
 import type { Product, ProductRow } from '../../../../records/product.ts';
+import { pause } from '../../../lib/pause.ts';
 import { isDesktop } from '../../lib/context.ts';
 import { askServer, type Reply, type RequestOptions, replyError } from '../../lib/server.ts';
 import { trackEvent } from '../../lib/track-event.ts';
@@ -25,6 +26,8 @@ const SCAN_SERVER_TIMEOUT_MS = 400;
  * has to wait until the first ones are answered.
  */
 const BROWSER_SCAN_TIMEOUT_MS = 20_000;
+/** A single answer can get lost although the server is well. So after this time a browser asks once more. */
+const ASK_AGAIN_MS = 3000;
 
 export async function getProductByBarcode(barcode: string): Promise<Product | null> {
   const sticker = parseWeightBarcode(barcode);
@@ -51,8 +54,9 @@ export async function getProductByBarcode(barcode: string): Promise<Product | nu
   const startedAt = performance.now();
   posWaitNote('scan_n');
   try {
-    const timeoutMs = isDesktop() ? SCAN_SERVER_TIMEOUT_MS : BROWSER_SCAN_TIMEOUT_MS;
-    const reply = await askServerForProduct(code, timeoutMs);
+    const reply = await (isDesktop()
+      ? askServerForProduct(code, SCAN_SERVER_TIMEOUT_MS)
+      : askFromBrowserForProduct(code));
     if (reply.ok || reply.status === 404) _posScanServerOk(startedAt);
     return withStickerWeight(productFromReply(reply), sticker);
   } catch (error) {
@@ -153,8 +157,19 @@ function withStickerWeight<Found extends Product | null>(
   return { ...product, weight_from_barcode: sticker?.weight ?? product.weight_from_barcode ?? null };
 }
 
-function askServerForProduct(barcode: string, timeoutMs?: number): Promise<Reply<Product>> {
-  return askServer(`/api/pos/product/${encodeURIComponent(barcode)}`, { timeoutMs });
+function askServerForProduct(
+  barcode: string,
+  timeoutMs: number,
+  signal?: AbortSignal,
+): Promise<Reply<Product>> {
+  return askServer(`/api/pos/product/${encodeURIComponent(barcode)}`, { timeoutMs, signal });
+}
+
+/** Returns the first answer, and cancels the other request. */
+function askFromBrowserForProduct(barcode: string): Promise<Reply<Product>> {
+  const cancel = new AbortController();
+  const ask = () => askServerForProduct(barcode, BROWSER_SCAN_TIMEOUT_MS, cancel.signal);
+  return Promise.race([ask(), pause(ASK_AGAIN_MS).then(ask)]).finally(() => cancel.abort());
 }
 
 /**
