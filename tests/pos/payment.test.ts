@@ -276,4 +276,9 @@ test('the payment window waits for goods that were scanned just before F12, but 
   await till.press('F12');
   await till.pass(8000);
   await expect.poll(() => till.openWindows()).toEqual(['paymentModal']);
+
+  // If the goods are found after all, Enter must not sell them for the sum that the customer has been told.
+  await till.run('waiting.shift()()');
+  await expect.poll(() => till.text('totalAmount')).toBe('1 960 ₸');
+  expect(await till.openWindows()).toEqual([]);
 });

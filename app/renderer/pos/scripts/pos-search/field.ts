@@ -66,6 +66,8 @@ export function noteScanned(line: CartLine): void {
   if (!_scanClearExpect) return;
   productIdsByCode.set(_scanClearExpect.query, line.product_id);
   if (listOpenWindows().length > 0) showToast(`Добавлено: ${line.name}`);
+  // The payment waits for a lookup only for some seconds. Its sum lacks goods that are found later.
+  window.closeOutdatedPayment?.();
   for (const step of _scanClearExpect.delayedActions.splice(0)) step(line);
 }
 
