@@ -362,7 +362,7 @@ describe('while the bank does not answer,', () => {
     till.kaspi.misbehave({ path: '/v2/actualize', fault: 'held' });
     const before = till.kaspi.asked.length;
     await till.pay('kaspi');
-    // One after the other, the second request would follow after the ten seconds in which the first one fails.
+    // One after the other, the second request would come ten seconds later, when the first one has failed.
     await expect
       .poll(() => till.kaspi.asked.slice(before).filter((path) => path === '/v2/actualize'), {
         timeout: 8000,

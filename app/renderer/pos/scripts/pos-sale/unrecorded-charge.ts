@@ -82,8 +82,8 @@ export function rememberedCharge(): Charge | null {
 export function rememberCharge(charge: Charge): void {
   const isFirstCall = _terminalPaidFor?.operationId !== charge.operationId;
   _terminalPaidFor = charge;
-  // Remove this charge from the orphans, but only once: the customer may have paid the same sum several times,
-  // and the other payments must be returned.
+  // Remove this charge from the orphans, but only once: the customer may have paid the same sum several
+  // times, and the other payments must be returned.
   const ownOrphans = isFirstCall ? chargeParts(charge).map((part) => findEqualOrphans(part)[0]) : [];
   orphanCharges = orphanCharges.filter((orphan) => !ownOrphans.includes(orphan));
   saveChargeNotes();
@@ -167,9 +167,9 @@ export function reclaimCharge(charge?: Charge): void {
 }
 
 /**
- * Stops the payment and warns about the oldest orphan and its equals. The next press of "ОПЛАТА" ignores them,
- * if the cashier had time to read the warning. If the orphan has paid for the whole `sale`, but at another bank, the
- * text advises to choose that bank again, because there the charge can be used.
+ * Stops the payment and warns about the oldest orphan and its equals. The next press of "ОПЛАТА" ignores
+ * them, if the cashier had time to read the warning. If the orphan has paid for the whole `sale`, but at
+ * another bank, the text advises to choose that bank again, because there the charge can be used.
  */
 export function stopForOrphanCharge(
   pressedAt: number,

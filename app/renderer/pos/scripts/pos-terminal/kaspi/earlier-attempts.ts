@@ -87,8 +87,8 @@ export async function watchKaspiAttempt(op: TerminalAttempt & Partial<Operation>
 }
 
 /**
- * Asks about all earlier attempts at once, because each answer takes ten seconds while the bank is silent. The
- * cashier can cancel meanwhile, because nothing of the new operation was sent yet.
+ * Asks about all earlier attempts at once, because each answer takes ten seconds while the bank is silent.
+ * The cashier can cancel meanwhile, because nothing of the new operation was sent yet.
  */
 async function askStatesUntilCancel(op: Operation): Promise<[TerminalAttempt, KaspiAnswer][]> {
   const cancel = Promise.withResolvers<[]>();
