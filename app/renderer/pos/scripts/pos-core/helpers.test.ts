@@ -5,7 +5,8 @@ import { fetchWithTimeout } from './helpers.ts';
 
 let server: Server;
 let address: string;
-const pageWindow: { posNetFailAt?: number } = {};
+/** With a host, requests keep to the short limits of these tests. */
+const pageWindow: { posNetFailAt?: number; DesktopBridge: object } = { DesktopBridge: {} };
 
 beforeAll(async () => {
   vi.stubGlobal('window', pageWindow);
