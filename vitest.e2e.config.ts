@@ -1,5 +1,6 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
 import { hasVirtualDisplays } from './scripts/display.mjs';
 import { nodeSettings } from './tests/node-settings.ts';
 
@@ -18,11 +19,24 @@ const cores = availableParallelism();
 // The practice shop's time zone. In another one, today's date can be another day than the shop's.
 process.env.TZ = 'Asia/Almaty';
 
+/**
+ * Vitest starts the largest files first, so that none runs on alone at the end. This file is small, but takes
+ * more than a minute, because another file contains its many cases.
+ */
+class WindowInputFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const sorted = await super.sort(files);
+    const at = sorted.findIndex(({ moduleId }) => moduleId.endsWith('/window-input.test.ts'));
+    return at < 0 ? sorted : [sorted[at]!, ...sorted.toSpliced(at, 1)];
+  }
+}
+
 /** The tests in a real browser. `--project pages` or `--project window` runs only one of the two parts. */
 export default defineConfig({
   test: {
     globalSetup: 'tests/built-pages.ts',
     silent: 'passed-only',
+    sequence: { sequencer: WindowInputFirst },
     projects: [
       {
         test: {
@@ -42,7 +56,7 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           exclude: ['tests/{pages,pos,site}/**'],
           ...(hasVirtualDisplays()
-            ? { setupFiles: ['tests/own-display.ts'], maxWorkers: Math.ceil(cores / 2) }
+            ? { setupFiles: ['tests/own-display.ts'], maxWorkers: Math.ceil(cores * 0.75) }
             : { maxWorkers: 1 }),
           sequence: { groupOrder: 1 },
         },
