@@ -308,12 +308,20 @@ test('in a browser the sale of a receipt also ends its unanswered parking, even 
   await expectEventually(() => receiptStatesAtShop(till)).toEqual(['restore']);
 });
 
-test.each([true, false])(
-  'a browser warns before it sells goods that another browser has restored (parking arrived: %s)',
-  async (hasArrived) => {
+test.each([
+  [true, false],
+  [true, true],
+  [false, false],
+])(
+  'a browser warns before it sells goods that another browser has restored (parking arrived: %s, a second one was refused: %s)',
+  async (hasArrived, isRefusedThen) => {
     const till = await openTill({ desktop: false });
     till.shop.misbehave({ path: PARK_PATH, fault: hasArrived ? 'not-json' : 'html-502', times: 1 });
     await parkMilk(till);
+    if (isRefusedThen) {
+      till.shop.misbehave({ path: PARK_PATH, fault: 'refuse', times: 1 });
+      await till.run('holdCurrentReceipt()');
+    }
     if (hasArrived) await till.cashier.post('/api/pos/restore-receipt/1');
     const countSales = () => till.shop.db.prepare('SELECT 1 FROM sales').all().length;
     await till.run(PAY_SCRIPT);

@@ -38,11 +38,13 @@ export async function postParking(
     source_chain_id: row.chain_id ?? undefined,
     source_pending_number: row.source_pending_number ?? undefined,
   };
+  const isRepeated = store.mayArriveUntil.has(row.client_token);
   store.mayArriveUntil.set(row.client_token, Number.POSITIVE_INFINITY);
   const reply = await store.ask<{ pending: RegisteredReceipt }>('/api/pos/hold-receipt', { body, timeoutMs });
   // An error that comes from a proxy, even as JSON, doesn't tell whether the server has parked the receipt.
   if (isInconclusiveReply(reply)) reply.failure ??= new Error(`HTTP ${reply.status}`);
-  if (reply.failure) expectLateArrival(store, row);
+  // If the server refuses a repeated request, it may still have parked the receipt at an earlier one.
+  if (reply.failure || (isRepeated && !reply.answer.pending)) expectLateArrival(store, row);
   else store.mayArriveUntil.delete(row.client_token);
   return reply;
 }
