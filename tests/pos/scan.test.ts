@@ -417,6 +417,14 @@ describe('while the page loads', () => {
     },
   );
 
+  test.each(['online', 'offline'] as const)('a serial scan brings the same notice: %s', async (edition) => {
+    const till = await loadSlowly(edition, 'pos-search', (loading) =>
+      loading.push('scanner:code', { code: MILK_BARCODE }).then(() => undefined),
+    );
+    expect(await till.toasts()).toEqual([expect.stringContaining('может быть неполным')]);
+    expect(await goods(till)).toBe('');
+  });
+
   test.each([1, 6, 12, 13])(
     'a scan can begin, and gets onto the receipt when it ends: %i digits',
     async (begun) => {

@@ -28,3 +28,14 @@ function whenToScanAgain(): string {
   if (isProcessingRefund) return ' после возврата, во вкладке «Продажи»';
   return listOpenWindows().length > 0 ? ', когда закроется это окно' : '';
 }
+
+/**
+ * Until the page has loaded, nothing handles codes from the serial port. They leave no text in any field, so
+ * without a notice nobody would miss the goods.
+ */
+export function warnOfSerialScansWhileLoading(): void {
+  window.DesktopBridge?.scanner?.onCode?.(() => {
+    if (document.readyState !== 'loading') return;
+    document.addEventListener('DOMContentLoaded', () => window.tellIncomplete?.());
+  });
+}

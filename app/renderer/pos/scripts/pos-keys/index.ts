@@ -3,6 +3,7 @@
  * scripts define their windows here, so this script loads first and imports from none of them.
  */
 import { feelBothFingers } from '../../../lib/two-fingers.ts';
+import { warnOfSerialScansWhileLoading } from './ignored-scans.ts';
 import { noteKeysWhileLoading } from './key-run.ts';
 import { addMissingWindows } from './missing-windows.ts';
 import { watchSearchField } from './search-buffer.ts';
@@ -30,6 +31,7 @@ export { isSecondTouch } from './touch.ts';
 export { defineWindow } from './window-registry.ts';
 
 noteKeysWhileLoading();
+warnOfSerialScansWhileLoading();
 addMissingWindows();
 watchTouches();
 feelBothFingers();
