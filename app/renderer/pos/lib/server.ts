@@ -6,9 +6,9 @@ import { type Answer, LATE_BOOKING_MS, NO_TIMEOUT, type Reply, type RequestOptio
 export { type Answer, LATE_BOOKING_MS, NO_TIMEOUT, type Reply, type RequestOptions };
 
 /** The usual time limit. It is short because a customer is waiting, and the program has data of its own. */
-export const FETCH_TIMEOUT_MS = 1000;
+const FETCH_TIMEOUT_MS = 1000;
 /** A browser waits at least this long, because it has only the server's data. */
-const BROWSER_TIMEOUT_MS = 10_000;
+export const BROWSER_TIMEOUT_MS = 10_000;
 
 /** How long a request may take if the program would wait for `timeoutMs`. */
 export function answerLimit(timeoutMs = 0): number {

@@ -1,11 +1,9 @@
 import { isDesktop } from '../../lib/context.ts';
 import { findById, setShown, setText } from '../../lib/dom.ts';
+import { BROWSER_TIMEOUT_MS } from '../../lib/server.ts';
 import { trackEvent } from '../../lib/track-event.ts';
 import { showToast } from './helpers.ts';
 import { showSessionInvalidModal } from './session.ts';
-
-/** As long as all requests of a browser wait. A server that is only slow is not away. */
-const HEALTH_TIMEOUT_MS = 10_000;
 
 let healthCheckInterval: ReturnType<typeof setInterval> | undefined;
 let unsyncedStatusInterval: ReturnType<typeof setInterval> | undefined;
@@ -139,7 +137,8 @@ export async function checkHealth(): Promise<void> {
 }
 
 async function isHealthCheckPassed(): Promise<boolean> {
-  const response = await fetch('/api/health', { signal: AbortSignal.timeout(HEALTH_TIMEOUT_MS) });
+  // As long as the other requests wait: a server that is only slow is not away.
+  const response = await fetch('/api/health', { signal: AbortSignal.timeout(BROWSER_TIMEOUT_MS) });
   return response.ok;
 }
 
