@@ -169,6 +169,12 @@ test.each([
   // Nobody has counted the money yet, so nothing is added to the sum that the till has put in.
   ['only Enter, then a banknote', '', 'setPaymentQuickAmount(1000)', '1 000₸'],
   ['only Enter, then a typed sum', '', `['backspace', ...'2000'].forEach(paymentNumpadPress)`, '2 000₸'],
+  [
+    'a typed sum, then another one',
+    `[...'1324'].forEach(paymentNumpadPress);`,
+    `['backspace', ...'2000'].forEach(paymentNumpadPress)`,
+    '2 000₸',
+  ],
 ])(
   'if bonuses were spent at another till, the server refuses them, and the window offers the rest (%s)',
   async (_, exactSum, newMoney, received) => {

@@ -9,13 +9,14 @@ import { showReason } from './show-reason.ts';
 
 /**
  * - `till`: the till has put the number there.
+ * - `left`: the cashier has typed it and then left the field. It can still be corrected digit by digit.
  * - `exact`: the till has calculated it from other sums, and does so again when they change.
  * - `notes`: the sum of the touched banknotes. The next banknote is added.
  * - `most`: the cashier has typed more than possible, so the till has put the maximum there.
  * - `short`: the cashier has typed it, but it was too little, or a scan came after it.
  * - `taken`: the till has removed a number of the cashier, so the present number is not the cashier's choice.
  */
-export type NumberOrigin = 'till' | 'exact' | 'notes' | 'most' | 'short' | 'taken';
+export type NumberOrigin = 'till' | 'left' | 'exact' | 'notes' | 'most' | 'short' | 'taken';
 
 /** Milliseconds after the maximum was put into a field. Until then, digits still belong to the old number. */
 const REST_OF_NUMBER_MS = 600;
@@ -62,7 +63,9 @@ export function addBanknote(field: string, amount: number, banknote: number): nu
 
 /** For a field that the cashier has left. Its number is complete, so the next digit begins a new one. */
 export function endNumberEntry(field: string): void {
-  if (!/exact|taken/.test(numberOriginOf(field) ?? '')) setNumberOrigin(field);
+  const origin = numberOriginOf(field);
+  if (!origin || origin === 'short') setNumberOrigin(field, 'left');
+  else if (!/left|exact|taken/.test(origin)) setNumberOrigin(field);
 }
 
 /** Clears a sum that is too long. The cashier has probably typed a new sum behind the old one. */

@@ -218,7 +218,7 @@ const startTab: Record<PaymentMethod, () => void> = {
  */
 export function endAmountEntry(): void {
   const fields = amountInputs.map((input) => `${input}Input`);
-  for (const field of fields) if ([null, 'short'].includes(numberOriginOf(field))) setNumberOrigin(field);
+  for (const field of fields) if ([null, 'short'].includes(numberOriginOf(field))) endNumberEntry(field);
 }
 
 /**
@@ -303,9 +303,11 @@ export function renewExactAmount(): void {
  * the new total by itself, and the next Enter would record it as received.
  */
 export function keepReceivedAmount(amount: number): void {
-  const isExact = numberOriginOf('receivedInput') === 'exact';
-  if (isExact) setReceivedAmount(amount, 'notes');
+  const origin = numberOriginOf('receivedInput');
+  if (origin === 'exact') setReceivedAmount(amount, 'notes');
   else if (typedAmount('received') === 0) setReceivedAmount(amount, 'till');
+  // The cashier has typed it for the old total. So "Стереть" should remove all of it.
+  else if (origin !== 'notes') setNumberOrigin('receivedInput');
 }
 
 function setReceivedAmount(amount: number, origin: NumberOrigin | null): void {
