@@ -165,6 +165,11 @@ describe('a sale on debt', () => {
     await till.press('Enter');
     await till.run('older');
     await expect.poll(() => tileTexts(till)).toEqual([expect.stringContaining(ROZA.name)]);
+    // While the next search runs, a quick touch must not choose a customer of the last one.
+    await till.page.route('**/api/pos/customers/search?*', () => {});
+    await till.page.fill('#customerSearchInput', 'яна');
+    await till.press('Enter');
+    expect(await tileTexts(till)).toEqual([]);
   });
 
   test('warns before it creates a customer whose name exists, and marks the customer that was chosen instead', async () => {

@@ -443,6 +443,19 @@ test('a new member is created once, and needs a phone number that no other membe
   ]);
 });
 
+test('while a search runs, nobody can touch a member of the last one', async () => {
+  const till = await openLoyaltyTill();
+  await till.run('openLoyaltyModal()');
+  await till.until('loyList.children.length > 1');
+  const { arrived, release } = await holdAnswers(till, '/api/pos/loyalty/search?**');
+  await till.page.fill('#loySearchInput', '701');
+  await till.press('Enter');
+  await arrived;
+  expect(await till.run('loyList.children.length')).toBe(0);
+  release();
+  await till.until('loyList.children.length > 0');
+});
+
 test('Enter chooses no member by an incomplete phone number, because it may belong to another person', async () => {
   const till = await openLoyaltyTill();
   const owner = { id: 1, name: 'Айнур Байжанова', phone: '+7 701 444 20 10', card_code: '9900000000015' };

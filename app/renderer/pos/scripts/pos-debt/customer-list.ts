@@ -140,7 +140,10 @@ export function createCustomerList<Row extends Person>(options: CustomerListOpti
 
   function search(): void {
     clearTimeout(searchTimer);
-    query = fieldText(ids.field).trim();
+    const text = fieldText(ids.field).trim();
+    // Otherwise a quick touch would choose a customer of the last search.
+    if (text !== query) showNote(options.loading);
+    query = text;
     loadPage(1);
   }
 

@@ -22,6 +22,7 @@ const TYPING_DELAY_MS = 250;
 
 const nextSearch = createLatestTracker();
 let _loySearchPage = 1;
+let searchedText = '';
 let _loySearchTimer: ReturnType<typeof setTimeout> | undefined;
 
 export const isExactOnly = () => getLoyaltySettings()?.cashier_exact_only === true;
@@ -46,7 +47,11 @@ function emptySearchField(): void {
 function restartSearch(): Promise<LoyaltyMember[]> {
   clearTimeout(_loySearchTimer);
   _loySearchPage = 1;
-  return loyaltySearch(trimmedFieldText(SEARCH_FIELD));
+  const text = trimmedFieldText(SEARCH_FIELD);
+  // Otherwise a quick touch would choose a member of the last search.
+  if (text !== searchedText) findById('loyList')?.replaceChildren();
+  searchedText = text;
+  return loyaltySearch(text);
 }
 
 export function onLoyaltySearchInput(text: string): void {
