@@ -417,6 +417,18 @@ describe('while the page loads', () => {
     },
   );
 
+  test.each([
+    ['online', 'in the Kazakh layout', (loading: Till) => loading.scanInKazakh(MILK_BARCODE)],
+    [
+      'offline',
+      'F12 comes after it',
+      (loading: Till) => loading.scan(MILK_BARCODE).then(() => loading.press('F12')),
+    ],
+  ] as const)('a single scan brings the same notice: %s, %s', async (edition, _, useKeyboard) => {
+    const till = await loadSlowly(edition, 'pos-search', useKeyboard);
+    expect(await till.toasts()).toContainEqual(expect.stringContaining('может быть неполным'));
+  });
+
   test.each(['online', 'offline'] as const)('a serial scan brings the same notice: %s', async (edition) => {
     const till = await loadSlowly(edition, 'pos-search', (loading) =>
       loading.push('scanner:code', { code: MILK_BARCODE }).then(() => undefined),
@@ -425,14 +437,21 @@ describe('while the page loads', () => {
     expect(await goods(till)).toBe('');
   });
 
-  test.each([1, 6, 12, 13])(
-    'a scan can begin, and gets onto the receipt when it ends: %i digits',
-    async (begun) => {
-      const till = await loadSlowly('online', 'pos-search', (loading) =>
+  test.each([
+    ['online', 1],
+    ['online', 6],
+    ['online', 12],
+    ['online', 13],
+    ['offline', 13],
+  ] as const)(
+    'a scan can begin, and gets onto the receipt when it ends: %s, %i digits',
+    async (edition, begun) => {
+      const till = await loadSlowly(edition, 'pos-search', (loading) =>
         loading.type(MILK_BARCODE.slice(0, begun), 5),
       );
       await till.scan(MILK_BARCODE.slice(begun));
       await expect.poll(() => goods(till)).toBe('Молоко 1');
+      expect(await till.toasts()).toEqual([]);
     },
   );
 

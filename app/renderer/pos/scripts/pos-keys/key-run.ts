@@ -37,6 +37,7 @@ let isRunEnded = false;
 /** If the next character comes after a longer pause, another run begins. */
 let maxPauseMs = Number.POSITIVE_INFINITY;
 let lateEnterUntil = 0;
+let isCodeMissed = false;
 
 /**
  * The router calls this for every key before any handler. Enter ends a run, but the handlers of this Enter
@@ -62,11 +63,22 @@ export function noteKey(event: KeyboardEvent): void {
 
 /** Until the page has loaded, the router does not get any keys yet. */
 export function noteKeysWhileLoading(): void {
-  document.addEventListener('keydown', noteKey, { capture: true });
+  const note = (event: KeyboardEvent) => {
+    noteKey(event);
+    if (event.key !== 'Enter') return;
+    // Check this now, because the next key begins another run. The first digits may have come before this
+    // script. In the Kazakh layout the digit keys type letters.
+    const { textByKeyPosition, fastKeys } = keyRun();
+    isCodeMissed ||= fastKeys > 2 || /\d{8}/.test(textByKeyPosition);
+  };
+  document.addEventListener('keydown', note, { capture: true });
   document.addEventListener('DOMContentLoaded', () =>
-    document.removeEventListener('keydown', noteKey, { capture: true }),
+    document.removeEventListener('keydown', note, { capture: true }),
   );
 }
+
+/** Whether a whole code was scanned while the page was loading. */
+export const hasMissedCode = () => isCodeMissed;
 
 /**
  * Call this after a touch or Escape, or when another window opens. The next character is for another place,

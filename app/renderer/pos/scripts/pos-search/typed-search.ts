@@ -1,6 +1,7 @@
+import { decodeKazakhDigits } from '../../lib/barcode.ts';
 import { setShown } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
-import { keyRun } from '../pos-keys/index.ts';
+import { hasMissedCode, keyRun } from '../pos-keys/index.ts';
 import { cancelEarlierSearch, hideSearchResults } from './field.ts';
 import { searchProducts } from './lookup.ts';
 import { showSearchResults } from './results.ts';
@@ -19,7 +20,10 @@ export function searchTextTypedWhileLoading(): void {
     handleSearch(text);
     noteSearchedText(text, Number.NEGATIVE_INFINITY);
   }
-  if ([text, keyRun().text].some((typed) => /\d{8}/.test(typed))) window.tellIncomplete?.();
+  // A code that is still being typed gets onto the receipt when it ends.
+  const { text: typed } = keyRun();
+  const earlier = typed.includes(text) ? '' : text.replace(typed, '');
+  if (hasMissedCode() || /\d{8}/.test(decodeKazakhDigits(earlier))) window.tellIncomplete?.();
 }
 
 /** Shows the matching products when the cashier stops typing for a moment. */
