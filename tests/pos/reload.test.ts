@@ -3,6 +3,7 @@
  * server to a new address.
  */
 import { afterEach, expect, test } from 'vitest';
+import { product } from './goods.ts';
 import type { Till, TillOptions } from './till.ts';
 import { useTills } from './use-tills.ts';
 
@@ -48,6 +49,18 @@ test('the reload also asks about goods that were scanned after F5', async () => 
   expect([await hasLeft(), await till.openWindows()]).toEqual([false, ['reloadConfirmModal']]);
   await till.page.getByRole('button', { name: 'Обновить', exact: true }).click();
   expect(await hasLeft()).toBe(true);
+});
+
+test('the new page tells of goods that were scanned on the old one after its last check', async () => {
+  till = await tills.open('online', { host: { checkConnection: { online: true } } });
+  const addGoods = `queueMicrotask(() => addToCart(${JSON.stringify(product(1))}))`;
+  await till.run(`navigation.addEventListener('navigate', () => ${addGoods})`);
+  await till.press('F5');
+  await till.pass(400);
+  await till.page.waitForLoadState();
+  await expect.poll(() => till.toasts()).toEqual([expect.stringContaining('может быть неполным')]);
+  await till.page.reload();
+  expect(await till.toasts()).toEqual([]);
 });
 
 test('without the server the page does not reload, and offline it hides the reload button', async () => {

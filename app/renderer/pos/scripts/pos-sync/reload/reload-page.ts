@@ -9,10 +9,12 @@ import { dropFocus } from '../../../lib/focus.ts';
 import { refuseToLeavePage } from '../../../lib/leave-page.ts';
 import { parkingWarning } from '../../../lib/parking-loss.ts';
 import { answerLimit } from '../../../lib/server.ts';
+import { readStoredText, writeStoredText } from '../../../lib/storage.ts';
 import { trackEvent } from '../../../lib/track-event.ts';
 import { setWindowOpen } from '../../../lib/windows.ts';
 import { setOnlineStatus, showToast } from '../../pos-core/index.ts';
 import { defineWindow } from '../../pos-keys/index.ts';
+import { scansUnderWay } from '../../pos-search/index.ts';
 import { parkWholeCart } from '../exit-pos.ts';
 import { hasServerMoved } from './address-move.ts';
 import { setReloadSpinning, updatePosReloadVisibility } from './reload-button.ts';
@@ -21,9 +23,19 @@ const RELOAD_PROBE_TIMEOUT_MS = 2500;
 /** The button turns for this time before the reload, so that the cashier knows why the screen goes white. */
 const RELOAD_DELAY_MS = 350;
 
+/**
+ * When goods were lost. The next page tells the cashier, but not if it comes only after this time. With a slow
+ * server, its scripts need half a minute.
+ */
+const LOST_GOODS_KEY = 'pos_goods_lost_by_reload';
+const LOST_GOODS_NOTICE_MS = 60_000;
+
 let isProbing = false;
 
 defineWindow('reloadConfirmModal', { close: closeReloadConfirm });
+if (Date.now() - Number(readStoredText(LOST_GOODS_KEY)) < LOST_GOODS_NOTICE_MS)
+  document.addEventListener('DOMContentLoaded', () => window.tellIncomplete?.());
+writeStoredText(LOST_GOODS_KEY, null);
 
 export async function reloadPosInterface(): Promise<void> {
   if (isProbing || refuseToLeavePage()) return;
@@ -107,6 +119,12 @@ export async function _doReloadPos(): Promise<void> {
  */
 function openPageAgain(): void {
   window.onbeforeunload = null;
+  const countPieces = () => cart.reduce((sum, { quantity }) => sum + quantity, 0);
+  const piecesToLose = countPieces();
+  // Until the new page arrives, this one still takes scans. Nobody has agreed to lose these goods.
+  window.onpagehide = () => {
+    if (countPieces() > piecesToLose || scansUnderWay()) writeStoredText(LOST_GOODS_KEY, String(Date.now()));
+  };
   if (hasServerMoved) window.DesktopBridge?.navigateTo?.('pos');
   else location.reload();
 }
