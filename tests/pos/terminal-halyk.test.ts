@@ -391,6 +391,20 @@ test('a repeat that the cashier has chosen after the lock is not locked again at
   expect([countTasks(till, 'purchase'), till.sales().length]).toEqual([2, 1]);
 });
 
+test('if the cashier cancels a repeat before it is sent, the till asks again at the next one', async () => {
+  const till = await startPayment((halyk) => halyk.customer('bank-silent'));
+  await till.see(MAYBE_PAID_NOTICE);
+  await till.pass(7000);
+  await chooseAndWait(till, 'Повторить');
+  till.halyk.misbehave({ path: 'echo', fault: 'silence' });
+  await till.pay('halyk');
+  await chooseAndWait(till);
+  till.halyk.behave();
+  await till.pay('halyk');
+  await till.see(UNKNOWN_END_NOTICE);
+  expect(countTasks(till, 'purchase')).toBe(1);
+});
+
 test('if the terminal never tells how a payment has ended, it interrupts the next customers only once', async () => {
   const till = await startPayment((halyk) => halyk.customer('bank-silent'));
   await till.see(MAYBE_PAID_NOTICE);

@@ -379,6 +379,26 @@ describe('while the bank does not answer,', () => {
     }
     expect([countPaymentRequests(till), till.sales().length]).toEqual([2, 1]);
   });
+
+  test('if the cashier cancels a repeated payment before it is sent, the till asks again at the next one', async () => {
+    const till = await startPayment({}, silenceBank);
+    await till.see('Банк не ответил', 100);
+    await till.choose('Отменить');
+    for (const answer of ['Повторить', 'Отменить']) {
+      await till.idle();
+      await till.pay('kaspi');
+      await till.see('прошлая операция');
+      await till.pass(7000);
+      till.kaspi.behave();
+      till.kaspi.misbehave({ path: '/v2/actualize', fault: 'silence' });
+      await till.choose(answer);
+      if (answer === 'Повторить') await till.choose('Отменить');
+      till.kaspi.behave();
+      silenceBank(till);
+    }
+    await till.idle();
+    expect(countPaymentRequests(till)).toBe(1);
+  });
 });
 
 test('an answer that was on its way during the cancellation still counts', async () => {

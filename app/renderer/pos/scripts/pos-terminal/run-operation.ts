@@ -40,9 +40,12 @@ function askAfterException(op: Operation, error: unknown): Promise<TerminalResul
   });
 }
 
-function noteOutcome(op: Operation, { success, skipTerminal, retry }: TerminalResult): void {
+function noteOutcome(op: Operation, { success, skipTerminal, retry, cancelled }: TerminalResult): void {
   // If the cashier has chosen "Повторить" here, the next payment need not ask the same question.
   op.hasConsent = retry;
+  // The cashier has allowed this operation to repeat earlier ones, but it was never sent. So the next one must
+  // ask again.
+  if (cancelled && op.stage === 'echo') for (const earlier of earlierAttempts(op)) earlier.hasConsent = false;
   if (success) {
     op.isAccounted = true;
     removeUnclaimed(op.declinedUnclaimed);
