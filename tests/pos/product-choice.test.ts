@@ -144,6 +144,17 @@ describe('quick products', () => {
     expect(await till.openWindows()).toEqual(['qtyModal']);
   });
 
+  test('in a browser with a slow server, the window opens before its tiles come, even if it is touched again', async () => {
+    till = await tills.open('browser');
+    await till.page.route(`**${QUICK_PRODUCTS_PATH}?*`, () => {});
+    for (const _ of [1, 2]) {
+      await till.run('void openQuickProductsModal()');
+      await till.pass(650);
+    }
+    await expect.poll(() => till.openWindows()).toEqual(['quickProductsModal']);
+    expect(await till.text('quickProductsModal')).toContain('Загрузка...');
+  });
+
   test('a double touch on a group chooses no product, and a late answer is not shown under another tab', async () => {
     await openQuickGroup([product(1)]);
     await touchElement('#quickBackBtn');
@@ -394,6 +405,15 @@ describe('articles', () => {
     expect(await till.text('variantPrompt')).toBe('КЗ, шёлк, синий — выберите размер');
     await touchElement('.variant', 'M');
     expect([await cartLines(), await till.openWindows()]).toEqual([['4 × 1'], []]);
+  });
+
+  test('with a slow server, impatient touches on an article do not begin the wait anew', async () => {
+    await openArticles('browser', { server: { [ARTICLES_PATH]: { body: articleList } } });
+    let requests = 0;
+    await till.page.route(`**${ARTICLES_PATH}/1`, () => void requests++);
+    for (const _ of [1, 2, 3]) await touchElement('.article');
+    expect(await till.toasts()).toEqual(['Варианты ещё загружаются']);
+    expect(requests).toBe(1);
   });
 
   test('without the server the till uses its own data; a single product is added immediately, but not after "Закрыть"', async () => {

@@ -1,3 +1,4 @@
+import { pause } from '../../../lib/pause.ts';
 import { setShown } from '../../lib/dom.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
@@ -12,6 +13,11 @@ import { fetchQuickPage } from './source.ts';
 
 /** The note "Загрузка..." appears after this time. If the page comes sooner, the note would only flicker. */
 const LOADING_NOTE_MS = 80;
+/**
+ * In a browser with a slow server, the window then opens with that note. Otherwise the button would seem to do
+ * nothing. The program has its own data by then.
+ */
+const LONGEST_OPENING_MS = 1200;
 
 let quickCurrentCategoryId: number | null = null;
 let quickCurrentPage = 1;
@@ -19,14 +25,19 @@ let quickTotalPages = 1;
 /** The groups on the last page of groups that was shown. They are also the tabs. */
 let groups: QuickGroup[] = [];
 const nextLoad = createLatestTracker();
+let isOpening = false;
 
 defineWindow('quickProductsModal', { close: closeQuickProductsModal });
 
 export async function openQuickProductsModal(): Promise<void> {
+  // A second touch must not begin the wait anew.
+  if (isOpening) return;
+  isOpening = true;
   takeSelection();
-  const isDrawn = await loadGroup(null);
+  const isDrawn = await Promise.race([loadGroup(null), pause(LONGEST_OPENING_MS).then(() => true)]);
+  isOpening = false;
   // While a slow server was answering, the cashier may have opened the payment or another window.
-  if (!isDrawn || listOpenWindows().length > 0) return;
+  if (!isDrawn || listOpenWindows().length > 0 || window.isPaymentWaiting?.()) return;
   dropFocus();
   setWindowOpen('quickProductsModal');
   fitPage();

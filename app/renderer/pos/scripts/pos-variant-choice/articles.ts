@@ -4,6 +4,7 @@ import { byId, makeElement } from '../../../lib/elements.ts';
 import { dropFocus } from '../../lib/focus.ts';
 import { formatNumber, formatWeight } from '../../lib/format.ts';
 import { createLatestTracker } from '../../lib/latest-tracker.ts';
+import { showReason } from '../../lib/show-reason.ts';
 import { drawPager, makeTile, shrinkLongTileTexts, tileName, tileNote, tilePrice } from '../../lib/tiles.ts';
 import { setWindowOpen } from '../../lib/windows.ts';
 import { addToCart } from '../pos-cart/index.ts';
@@ -24,6 +25,8 @@ let _artQuery = '';
 let _artSearchTimer: ReturnType<typeof setTimeout> | undefined;
 const nextListLoad = createLatestTracker();
 const nextCardLoad = createLatestTracker();
+/** The article whose variants are being loaded. Another touch on it must not begin the wait anew. */
+let awaitedArticle: number | undefined;
 
 defineWindow('articlesModal', { close: closeArticlesModal });
 
@@ -43,6 +46,7 @@ export function closeArticlesModal(): void {
   clearTimeout(_artSearchTimer);
   // Ignore an article that loads after this: it must neither open its window nor be sold.
   nextCardLoad();
+  awaitedArticle = undefined;
   setWindowOpen('articlesModal', false);
   focusSearchInput();
 }
@@ -111,9 +115,12 @@ function articleTile({ id, name, price_min, price_max, stock, photo }: ArticleSu
 }
 
 async function openVariantChoice(articleId: number): Promise<void> {
+  if (articleId === awaitedArticle) return showReason('Варианты ещё загружаются');
+  awaitedArticle = articleId;
   const isLatest = nextCardLoad();
   const card = await _vcFetchVariants(articleId, isLatest.signal);
   if (!isLatest()) return;
+  awaitedArticle = undefined;
   if (!card?.success || !card.article) {
     showToast(card ? card.error || 'Артикул не найден' : 'Не удалось загрузить варианты', 'error');
     return;
