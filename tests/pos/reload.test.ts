@@ -53,9 +53,13 @@ test('the reload also asks about goods that were scanned after F5', async () => 
 
 test('the new page tells of goods that were scanned on the old one after its last check', async () => {
   till = await tills.open('online', { host: { checkConnection: { online: true } } });
-  const addGoods = `queueMicrotask(() => addToCart(${JSON.stringify(product(1))}))`;
-  await till.run(`navigation.addEventListener('navigate', () => ${addGoods})`);
+  // The receipt already has a piece of the same product.
+  const addPiece = `addToCart(${JSON.stringify(product(1))})`;
+  await till.run(
+    `${addPiece}; navigation.addEventListener('navigate', () => queueMicrotask(() => ${addPiece}))`,
+  );
   await till.press('F5');
+  await till.page.getByRole('button', { name: 'Обновить', exact: true }).click();
   await till.pass(400);
   await till.page.waitForLoadState();
   await expect.poll(() => till.toasts()).toEqual([expect.stringContaining('может быть неполным')]);
