@@ -405,6 +405,24 @@ test('if the cashier cancels a repeat before it is sent, the till asks again at 
   expect(countTasks(till, 'purchase')).toBe(1);
 });
 
+test('the next customer can cancel a payment without a question about the last customer', async () => {
+  const till = await startPayment((halyk) => halyk.customer('bank-silent'));
+  await till.see(MAYBE_PAID_NOTICE);
+  await till.pass(7000);
+  await chooseAndWait(till, 'Повторить');
+  await till.pay('cash');
+  await till.until('cart.length === 0 && !isProcessingSale');
+  await till.ring(3);
+  till.halyk.misbehave({ path: 'echo', fault: 'silence' });
+  await till.pay('halyk');
+  await chooseAndWait(till);
+  till.halyk.behave();
+  till.halyk.customer('card');
+  await till.pay('halyk');
+  await till.until('cart.length === 0 && !isProcessingSale');
+  expect(till.sales()).toHaveLength(2);
+});
+
 test('if the terminal never tells how a payment has ended, it interrupts the next customers only once', async () => {
   const till = await startPayment((halyk) => halyk.customer('bank-silent'));
   await till.see(MAYBE_PAID_NOTICE);

@@ -399,6 +399,24 @@ describe('while the bank does not answer,', () => {
     await till.idle();
     expect(countPaymentRequests(till)).toBe(1);
   });
+
+  test('after a declined repeat, the till asks about the first payment again', async () => {
+    const till = await startPayment({}, silenceBank);
+    await till.see('Банк не ответил', 100);
+    await till.choose('Отменить');
+    await till.idle();
+    till.kaspi.customer('decline');
+    await till.pay('kaspi');
+    await till.see('прошлая операция');
+    await till.pass(7000);
+    await till.choose('Повторить');
+    await till.see('Недостаточно средств', 100);
+    await till.choose('Отменить');
+    await till.idle();
+    await till.pay('kaspi');
+    await till.see('прошлая операция');
+    expect(countPaymentRequests(till)).toBe(2);
+  });
 });
 
 test('an answer that was on its way during the cancellation still counts', async () => {

@@ -3,7 +3,13 @@ import { errorText } from '../../../../records/result.ts';
 import type { TerminalResult } from '../../../../records/terminal.ts';
 import { closeAttempt, earlierAttempts, saveOpenAttempt } from './memory/open-attempts.ts';
 import { findUnclaimed, removeUnclaimed } from './memory/unclaimed-operations.ts';
-import { isSameSumAndGoods, type Operation, type TerminalAttempt, terminalContext } from './operation.ts';
+import {
+  isSameSumAndGoods,
+  mayBeSameCustomer,
+  type Operation,
+  type TerminalAttempt,
+  terminalContext,
+} from './operation.ts';
 import { logOperation, trackOperationFailure } from './telemetry.ts';
 import { waitTerminalUserAction } from './windows/decision.ts';
 import { hideTerminalWaitModal, showTerminalWaitModal } from './windows/wait.ts';
@@ -43,9 +49,11 @@ function askAfterException(op: Operation, error: unknown): Promise<TerminalResul
 function noteOutcome(op: Operation, { success, skipTerminal, retry, cancelled }: TerminalResult): void {
   // If the cashier has chosen "Повторить" here, the next payment need not ask the same question.
   op.hasConsent = retry;
-  // The cashier has allowed this operation to repeat earlier ones, but it was never sent. So the next one must
+  // The cashier has allowed only this operation to repeat the customer's earlier attempts. So the next one must
   // ask again.
-  if (cancelled && op.stage === 'echo') for (const earlier of earlierAttempts(op)) earlier.hasConsent = false;
+  if (cancelled) {
+    for (const earlier of earlierAttempts(op)) if (mayBeSameCustomer(earlier, op)) earlier.hasConsent = false;
+  }
   if (success) {
     op.isAccounted = true;
     removeUnclaimed(op.declinedUnclaimed);
