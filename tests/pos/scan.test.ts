@@ -385,7 +385,9 @@ describe('while the page loads', () => {
     await till.page.route(`**/${script}.js`, async (route) => {
       // The offline page hides the field until its last script has loaded.
       const isReady =
-        edition === 'offline' ? 'Boolean(window.keyRun)' : 'document.activeElement === searchInput';
+        edition === 'offline'
+          ? 'Boolean(window.keyRun ?? window.earlyKeys)'
+          : 'document.activeElement === searchInput';
       await expect.poll(() => till.run(isReady)).toBe(true);
       await useKeyboard(till);
       await route.fallback();
@@ -399,6 +401,7 @@ describe('while the page loads', () => {
     ['online', 'pos-search'],
     ['online', 'pos-online'],
     ['browser', 'pos-search'],
+    ['offline', 'pos-keys'],
     ['offline', 'pos-search'],
   ] as const)(
     'no scan gets onto a receipt, but a notice asks to check it: %s, %s',

@@ -223,7 +223,10 @@ declare global {
   // pos-terminal
   var _posTerminalBusy: boolean | undefined;
 
-  interface Window extends Scripts {}
+  interface Window extends Scripts {
+    /** The keys that came before the first script. The head of the offline page collects them. */
+    earlyKeys?: KeyboardEvent[];
+  }
 }
 
 /**

@@ -71,6 +71,8 @@ export function noteKeysWhileLoading(): void {
     const { textByKeyPosition, fastKeys } = keyRun();
     isCodeMissed ||= fastKeys > 2 || /\d{8}/.test(textByKeyPosition);
   };
+  for (const event of window.earlyKeys ?? []) note(event);
+  window.earlyKeys = undefined;
   document.addEventListener('keydown', note, { capture: true });
   document.addEventListener('DOMContentLoaded', () =>
     document.removeEventListener('keydown', note, { capture: true }),

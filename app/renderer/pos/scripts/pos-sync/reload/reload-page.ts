@@ -119,11 +119,12 @@ export async function _doReloadPos(): Promise<void> {
  */
 function openPageAgain(): void {
   window.onbeforeunload = null;
-  const countPieces = () => cart.reduce((sum, { quantity }) => sum + quantity, 0);
-  const piecesToLose = countPieces();
-  // Until the new page arrives, this one still takes scans. Nobody has agreed to lose these goods.
+  const quantityToLose = new Map(cart.map((line) => [line, line.quantity]));
+  // Until the new page arrives, this one still takes scans, and even sells. Nobody has agreed to lose the goods
+  // that come now.
   window.onpagehide = () => {
-    if (countPieces() > piecesToLose || scansUnderWay()) writeStoredText(LOST_GOODS_KEY, String(Date.now()));
+    const hasNewGoods = cart.some((line) => line.quantity > (quantityToLose.get(line) ?? 0));
+    if (hasNewGoods || scansUnderWay()) writeStoredText(LOST_GOODS_KEY, String(Date.now()));
   };
   if (hasServerMoved) window.DesktopBridge?.navigateTo?.('pos');
   else location.reload();
