@@ -384,10 +384,9 @@ describe('while the page loads', () => {
     });
     await till.page.route(`**/${script}.js`, async (route) => {
       // The offline page hides the field until its last script has loaded.
+      const firstSign = script === 'pos-keys' ? 'earlyKeys' : 'keyRun';
       const isReady =
-        edition === 'offline'
-          ? 'Boolean(window.keyRun ?? window.earlyKeys)'
-          : 'document.activeElement === searchInput';
+        edition === 'offline' ? `Boolean(window.${firstSign})` : 'document.activeElement === searchInput';
       await expect.poll(() => till.run(isReady)).toBe(true);
       await useKeyboard(till);
       await route.fallback();
