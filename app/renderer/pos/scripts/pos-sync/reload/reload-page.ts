@@ -24,8 +24,8 @@ const RELOAD_PROBE_TIMEOUT_MS = 2500;
 const RELOAD_DELAY_MS = 350;
 
 /**
- * When goods were lost. The next page tells the cashier, but not if it comes only after this time. With a slow
- * server, its scripts need half a minute.
+ * When goods were lost. The next page tells the cashier, but not if it comes only after this time. The time is
+ * long, because the server may be slow.
  */
 const LOST_GOODS_KEY = 'pos_goods_lost_by_reload';
 const LOST_GOODS_NOTICE_MS = 60_000;
