@@ -48,11 +48,8 @@ test('typed amounts, banknotes and the exact sum each give the right change', as
     [() => pressNumpadKey(till, '.'), '1500.', '0₸', true],
     [() => till.type('05'), '1500.05', '0₸', true],
     [() => pressButton(till, 'ОЧИСТИТЬ'), '0', '0₸', false],
-    // After a touch on its field, a typed sum can still be completed and corrected, but a sum of banknotes is
-    // removed.
-    [() => till.type('200'), '200', '0₸', false],
-    [() => till.page.locator('#receivedInput').click(), '200', '0₸', false],
-    [() => till.type('00'), '20000', '18 500₸', true],
+    // After a touch on its field, a typed sum can still be corrected, but a sum of banknotes is removed.
+    [() => till.type('20000'), '20000', '18 500₸', true],
     [() => till.page.locator('#receivedInput').click(), '20000', '18 500₸', true],
     [() => pressNumpadKey(till, 'Стереть'), '2000', '500₸', true],
     [() => till.type('5'), '20005', '18 505₸', true],
@@ -125,6 +122,10 @@ test('in a mixed payment the till fills in the other part itself, and too much c
   expect(await splitState()).toEqual(['0', '1500', 'Сумма введена полностью', true]);
   await till.type('100.5');
   expect(await splitState()).toEqual(['100.5', '1399.50', 'Сумма введена полностью', true]);
+  // The customer pays everything by card after all.
+  await touchField('mixedCashHalf');
+  await till.type('0');
+  expect(await splitState()).toEqual(['0', '1500', 'Сумма введена полностью', true]);
 
   // A sale on debt needs no received sum.
   await pressButton(till, 'В долг');

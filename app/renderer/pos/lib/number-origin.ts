@@ -44,8 +44,8 @@ export function continueOrRestartNumber(field: string, text: string, key: string
   const isRestOfNumber =
     origin === 'most' && /^[\d.]/.test(key) && performance.now() - reducedAt < REST_OF_NUMBER_MS;
   setNumberOrigin(field, isRestOfNumber ? origin : null);
-  // No sum begins with a 0. So a 0 continues a typed sum: 20 becomes 200.
-  if (!origin || isRestOfNumber || (/short|left/.test(origin) && /^0+$/.test(key))) return text;
+  // No sum begins with a 0. So a 0 continues a sum that was too little: 20 becomes 200.
+  if (!origin || isRestOfNumber || (origin === 'short' && /^0+$/.test(key))) return text;
   // Any key replaces a maximum of the till, even Backspace. Any other complete number is replaced by a digit,
   // and by a point if it already has a point.
   return origin === 'most' || /^\d/.test(key) || (key === '.' && text.includes('.')) ? '' : text;
