@@ -400,6 +400,33 @@ describe('while the bank does not answer,', () => {
     expect(countPaymentRequests(till)).toBe(1);
   });
 
+  test('with restored receipts, the till asks each customer about only one earlier payment', async () => {
+    const till = await openTerminalTill(tills);
+    silenceBank(till);
+    for (const quantity of [10, 9, 8]) {
+      await till.ring(quantity);
+      await till.run('closePaymentModal(); holdCurrentReceipt()');
+      await till.until('cart.length === 0');
+      await till.pass(1500);
+    }
+    for (const id of [1, 2, 3]) {
+      await till.run(`loadPendingReceipts().then(() => restorePendingReceipt(${id}))`);
+      await till.until('cart.length > 0');
+      await till.pay('kaspi');
+      if (id > 1) {
+        await till.see('прошлая операция');
+        await till.pass(7000);
+        await till.choose('Повторить');
+      }
+      await till.see('Банк не ответил', 100);
+      await till.choose('Отменить');
+      await till.idle();
+      await till.pay('cash');
+      await till.until('cart.length === 0 && !isProcessingSale');
+      await till.pass(2500);
+    }
+  });
+
   test('after a declined repeat, the till asks about the first payment again', async () => {
     const till = await startPayment({}, silenceBank);
     await till.see('Банк не ответил', 100);
