@@ -422,6 +422,11 @@ describe('while the page loads', () => {
   test.each([
     ['online', 'in the Kazakh layout', (loading: Till) => loading.scanInKazakh(MILK_BARCODE)],
     [
+      'online',
+      'no Enter follows',
+      (loading: Till) => loading.type(MILK_BARCODE, 5).then(() => loading.pass(500)),
+    ],
+    [
       'offline',
       'F12 comes after it',
       (loading: Till) => loading.scan(MILK_BARCODE).then(() => loading.press('F12')),
