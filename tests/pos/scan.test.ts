@@ -437,9 +437,10 @@ describe('while the page loads', () => {
   });
 
   test.each(['online', 'offline'] as const)('a serial scan brings the same notice: %s', async (edition) => {
-    const till = await loadSlowly(edition, 'pos-search', (loading) =>
-      loading.push('scanner:code', { code: MILK_BARCODE }).then(() => undefined),
-    );
+    const till = await loadSlowly(edition, 'pos-search', async (loading) => {
+      await expect.poll(() => loading.run(`heard['scanner:code'].length`)).toBeGreaterThan(0);
+      await loading.push('scanner:code', { code: MILK_BARCODE });
+    });
     expect(await till.toasts()).toEqual([expect.stringContaining('может быть неполным')]);
     expect(await goods(till)).toBe('');
   });

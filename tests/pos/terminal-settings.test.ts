@@ -14,6 +14,7 @@ async function openSettings(options?: ShiftTillOptions) {
   const window = till.page.locator('#terminalSettingsModal');
   await till.page.getByText('ДОП. ФУНКЦИИ').click();
   await till.page.getByText('Kaspi и Halyk').click();
+  await window.getByText('+ Добавить терминал').waitFor();
   return {
     till,
     window,
