@@ -181,8 +181,8 @@ function restoreNumber(number: NumberField): void {
 }
 
 /**
- * Call this when a code comes, or after a touch on the number. The next digit then begins a new number:
- * 3 pieces of one product and 2 of the next must not become 32.
+ * Call this when a code comes. The next digit then begins a new number: 3 pieces of one product and 2 of the
+ * next must not become 32.
  */
 export function markNumberComplete(number = windowRulesOf(listOpenWindows().at(-1)?.id).number): void {
   if (number && !numberOriginOf(number.field))

@@ -4,7 +4,6 @@ import { consumeEvent, HAND_KEY_MS } from '../../lib/keys.ts';
 import { endNumberEntry, numberOriginOf } from '../../lib/number-origin.ts';
 import { listOpenWindows } from '../../lib/windows.ts';
 import { endKeyRun } from './key-run.ts';
-import { markNumberComplete } from './number-keys.ts';
 import { dismissWindow, windowRulesOf } from './window-registry.ts';
 
 /**
@@ -108,10 +107,8 @@ function handleClick(click: MouseEvent): void {
   const isRepeated = isSecondTouch(click);
   const id = click.target instanceof Element ? click.target.id : '';
   // The cashier touches a typed number in order to type another one, or to touch a banknote instead.
-  if (click.target instanceof Element && click.target.matches('.amount-field')) {
-    markNumberComplete();
-    if (numberOriginOf(id) === 'short') endNumberEntry(id);
-  }
+  const { number } = windowRulesOf(listOpenWindows().at(-1)?.id);
+  if (number?.field === id && [null, 'short'].includes(numberOriginOf(id))) endNumberEntry(id);
   if (isRepeated && isStrayClick) consumeEvent(click);
   else if (isOnHeaderTab(click)) for (const open of listOpenWindows()) dismissWindow(open.id);
   // A double touch on the button that opens a window must not close the window again.
