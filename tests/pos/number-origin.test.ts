@@ -182,6 +182,8 @@ const paymentCases: [name: string, open: string, keys: [text: string, pause: num
   ['a short code, scanned right after the sum', paymentScript(400), [['500', 150], ['', 100], ['4821', 5], ['Enter', 1500], ['Enter', 0]], RETYPE_NOTICE],
   ['only a scanned bottle', paymentScript(1500), [[BOTTLE_BARCODE, 5], ['Enter', 900], ['Enter', 0]], 1500],
   ['two sums that look like a barcode together', paymentScript(2480), [['1000', 150], ['#paymentPayBtn', 600], ['3480', 150], ['Enter', 900], ['Enter', 0]], RETYPE_NOTICE],
+  ['a 0 for a sum that was touched', paymentScript(1500), [['200', 150], ['#receivedInput', 600], ['0', 150], ['Enter', 0]], RETYPE_NOTICE],
+  ['a 0 for a banknote', `${paymentScript(1500)}; setPaymentQuickAmount(200)`, [['0', 150], ['Enter', 0]], RETYPE_NOTICE],
   ['five quickly typed digits', paymentScript(1500), [['12000', 45], ['Enter', 900], ['Enter', 0]], RETYPE_NOTICE],
   ['a sum typed before F12', `${cartScript(1777)}; searchInput.focus()`, [['2000', 150], ['F12', 300], ['Enter', 900], ['Enter', 0]], RETYPE_NOTICE],
   ['a single digit typed before F12', `${cartScript(1777)}; clearProductSearch(); searchInput.focus()`, [['3', 150], ['F12', 300], ['Enter', 900]], 1777],

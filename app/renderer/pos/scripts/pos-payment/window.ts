@@ -253,8 +253,10 @@ export function paymentNumpadPress(key: string): void {
     isClearedWhole ? 'clear' : key,
   );
   const text = clearOverlongSum(typed);
+  // Nobody hands over 0. So if a 0 has replaced the received sum, the till asks for the sum again.
+  const isSumLost = input === 'received' && key === '0' && typedAmount(input) > 0;
   setTypedText(input, text || '0');
-  if (!text || (origin === 'taken' && !Number(text))) setNumberOrigin(field, 'taken');
+  if (!text || ((isSumLost || origin === 'taken') && !Number(text))) setNumberOrigin(field, 'taken');
   if (input === 'received') {
     updatePaymentDisplay();
     return;
