@@ -9,7 +9,8 @@ import { showReason } from './show-reason.ts';
 
 /**
  * - `till`: the till has put the number there.
- * - `left`: the cashier has typed it and then left the field. "Стереть" still removes only its last digit.
+ * - `left`: the cashier has typed it, and then left or touched the field. "Стереть" still removes only its
+ *   last digit.
  * - `exact`: the till has calculated it from other sums, and does so again when they change.
  * - `notes`: the sum of the touched banknotes. The next banknote is added.
  * - `most`: the cashier has typed more than possible, so the till has put the maximum there.
@@ -61,7 +62,10 @@ export function addBanknote(field: string, amount: number, banknote: number): nu
   return origin && origin !== 'notes' && origin !== 'short' ? banknote : amount + banknote;
 }
 
-/** For a field that the cashier has left. Its number is complete, so the next digit begins a new one. */
+/**
+ * For a field that the cashier has left or touched. Its number is complete, so the next digit begins a new
+ * one.
+ */
 export function endNumberEntry(field: string): void {
   const origin = numberOriginOf(field);
   if (!origin || origin === 'short') setNumberOrigin(field, 'left');
