@@ -63,13 +63,17 @@ export function addBanknote(field: string, amount: number, banknote: number): nu
 }
 
 /**
- * For a field that the cashier has left or touched. Its number is complete, so the next digit begins a new
- * one.
+ * For a number that the cashier has touched. If it was typed, the next digit or banknote replaces it. A sum
+ * of banknotes stays open for the next banknote.
  */
+export function endTypedNumber(field: string): void {
+  if ([null, 'short'].includes(numberOriginOf(field))) setNumberOrigin(field, 'left');
+}
+
+/** For a field that the cashier has left. Its number is complete, so the next digit begins a new one. */
 export function endNumberEntry(field: string): void {
-  const origin = numberOriginOf(field);
-  if (!origin || origin === 'short') setNumberOrigin(field, 'left');
-  else if (!/left|exact|taken/.test(origin)) setNumberOrigin(field);
+  endTypedNumber(field);
+  if (!/left|exact|taken/.test(numberOriginOf(field) ?? '')) setNumberOrigin(field);
 }
 
 /** Clears a sum that is too long. The cashier has probably typed a new sum behind the old one. */

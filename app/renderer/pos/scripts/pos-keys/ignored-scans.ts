@@ -1,6 +1,6 @@
 import { showReason } from '../../lib/show-reason.ts';
 import { isWindowOpen, listOpenWindows } from '../../lib/windows.ts';
-import { windowRulesOf } from './window-registry.ts';
+import { upperNumberField } from './window-registry.ts';
 
 const NUMBER_RESTORED =
   'Похоже, отсканирован штрихкод — сумма вернулась к прежней. Чтобы добавить товар, закройте окно';
@@ -12,7 +12,7 @@ const NOTICE_MS = 8000;
  * `code` is empty if a hand may have typed it.
  */
 export function showIgnoredScanNotice(code = ''): void {
-  const { number } = windowRulesOf(listOpenWindows().at(-1)?.id);
+  const number = upperNumberField();
   if (number) showReason(number.notice ?? NUMBER_RESTORED);
   // Don't ask for another scan of a loyalty card: after the payment it would count for the next customer.
   else if (window.isLoyaltyEnabled?.() && window.isLoyaltyCardCode?.(code))

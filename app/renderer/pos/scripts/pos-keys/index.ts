@@ -12,16 +12,7 @@ import { watchTouches } from './touch.ts';
 export { closeHotkeysHelp, openHotkeysHelp, toggleHotkeysHelp } from './help.ts';
 export { openQtyModalFromHotkey, reloadPosFromHotkey } from './hotkeys.ts';
 export { showIgnoredScanNotice } from './ignored-scans.ts';
-export {
-  endKeyRun,
-  expectLateEnter,
-  forgetKeys,
-  hasMissedCode,
-  isTyping,
-  KEY_PAUSE_MS,
-  keyRun,
-  keyRunFrom,
-} from './key-run.ts';
+export { endKeyRun, expectLateEnter, forgetKeys, hasMissedCode, keyRun, keyRunFrom } from './key-run.ts';
 export { resetPaymentScanGuard } from './number-keys.ts';
 export { handleKeydown } from './router.ts';
 export {

@@ -79,8 +79,12 @@ export function noteKeysWhileLoading(): void {
   );
 }
 
-/** Whether a whole code was scanned while the page was loading. */
-export const hasMissedCode = () => isCodeMissed;
+/**
+ * Whether a whole code was scanned while the page was loading. Some scanners end a code with a pause, not
+ * with Enter.
+ */
+export const hasMissedCode = () =>
+  isCodeMissed || (!isTyping(KEY_PAUSE_MS) && /\d{8}/.test(keyRun().textByKeyPosition));
 
 /**
  * Call this after a touch or Escape, or when another window opens. The next character is for another place,

@@ -10,11 +10,10 @@ import { consumeEvent, digitOrKey, HAND_KEY_MS, isCharacterKey, SCANNER_KEY_MS }
 import { MIN_BARCODE_LENGTH, numberOriginOf, setNumberOrigin } from '../../lib/number-origin.ts';
 import { showReason } from '../../lib/show-reason.ts';
 import type { NumberField } from '../../lib/window-rules.ts';
-import { listOpenWindows } from '../../lib/windows.ts';
 import { showIgnoredScanNotice } from './ignored-scans.ts';
 import { forgetKeys, KEY_PAUSE_MS, type KeyRun, keyRun, keyRunFrom } from './key-run.ts';
 import { _collectScan, _flushScannerBuffer } from './scanner.ts';
-import { scanTargetFor, windowRulesOf } from './window-registry.ts';
+import { scanTargetFor, upperNumberField } from './window-registry.ts';
 
 /** An ignored scan is over when no key has come for this time. */
 const IGNORED_SCAN_MS = 800;
@@ -184,7 +183,7 @@ function restoreNumber(number: NumberField): void {
  * Call this when a code comes. The next digit then begins a new number: 3 pieces of one product and 2 of the
  * next must not become 32.
  */
-export function markNumberComplete(number = windowRulesOf(listOpenWindows().at(-1)?.id).number): void {
+export function markNumberComplete(number = upperNumberField()): void {
   if (number && !numberOriginOf(number.field))
     setNumberOrigin(number.field, number.isPayment || number.isMoney ? 'short' : 'till');
 }

@@ -1,10 +1,10 @@
 /** Handles touches outside a window, and the second touch of a double touch. */
 import { isVisible } from '../../lib/dom.ts';
 import { consumeEvent, HAND_KEY_MS } from '../../lib/keys.ts';
-import { endNumberEntry, numberOriginOf } from '../../lib/number-origin.ts';
+import { endTypedNumber } from '../../lib/number-origin.ts';
 import { listOpenWindows } from '../../lib/windows.ts';
 import { endKeyRun } from './key-run.ts';
-import { dismissWindow, windowRulesOf } from './window-registry.ts';
+import { dismissWindow, upperNumberField, windowRulesOf } from './window-registry.ts';
 
 /**
  * A touch that comes sooner and nearer than this is the second half of a double touch, and the till ignores it.
@@ -107,8 +107,7 @@ function handleClick(click: MouseEvent): void {
   const isRepeated = isSecondTouch(click);
   const id = click.target instanceof Element ? click.target.id : '';
   // The cashier touches a typed number in order to type another one, or to touch a banknote instead.
-  const { number } = windowRulesOf(listOpenWindows().at(-1)?.id);
-  if (number?.field === id && [null, 'short'].includes(numberOriginOf(id))) endNumberEntry(id);
+  if (upperNumberField()?.field === id) endTypedNumber(id);
   if (isRepeated && isStrayClick) consumeEvent(click);
   else if (isOnHeaderTab(click)) for (const open of listOpenWindows()) dismissWindow(open.id);
   // A double touch on the button that opens a window must not close the window again.

@@ -21,6 +21,9 @@ export function windowRulesOf(id: string | undefined): WindowRules {
   return rulesByWindow.get(id ?? '') ?? {};
 }
 
+/** The field for typed digits in the upper window. */
+export const upperNumberField = () => windowRulesOf(listOpenWindows().at(-1)?.id).number;
+
 /**
  * Returns where a code goes that was typed (`scan`) or came through the serial port (`serial`). The highest
  * window with a rule for it decides. Without such a window, the code goes to the product search.

@@ -10,6 +10,7 @@ import {
   clearOverlongSum,
   continueOrRestartNumber,
   endNumberEntry,
+  endTypedNumber,
   type NumberOrigin,
   numberOriginOf,
   setNumberOrigin,
@@ -217,8 +218,7 @@ const startTab: Record<PaymentMethod, () => void> = {
  * amount was entered with the banknote buttons, the next banknote is still added.
  */
 export function endAmountEntry(): void {
-  const fields = amountInputs.map((input) => `${input}Input`);
-  for (const field of fields) if ([null, 'short'].includes(numberOriginOf(field))) endNumberEntry(field);
+  for (const input of amountInputs) endTypedNumber(`${input}Input`);
 }
 
 /**

@@ -1,7 +1,7 @@
 import { decodeKazakhDigits } from '../../lib/barcode.ts';
 import { setShown } from '../../lib/dom.ts';
 import { searchField } from '../../lib/fields.ts';
-import { hasMissedCode, isTyping, KEY_PAUSE_MS, keyRun } from '../pos-keys/index.ts';
+import { hasMissedCode, keyRun } from '../pos-keys/index.ts';
 import { cancelEarlierSearch, hideSearchResults } from './field.ts';
 import { searchProducts } from './lookup.ts';
 import { showSearchResults } from './results.ts';
@@ -20,13 +20,10 @@ export function searchTextTypedWhileLoading(): void {
     handleSearch(text);
     noteSearchedText(text, Number.NEGATIVE_INFINITY);
   }
-  // A code that is still being typed gets onto the receipt when it ends. Some scanners end it with a pause, not
-  // with Enter.
-  const { text: typed, textByKeyPosition } = keyRun();
+  // A code that is still being typed gets onto the receipt when it ends.
+  const { text: typed } = keyRun();
   const earlier = typed.includes(text) ? '' : text.replace(typed, '');
-  const ended = isTyping(KEY_PAUSE_MS) ? '' : textByKeyPosition;
-  const isCodeLost = [earlier, ended].some((one) => /\d{8}/.test(decodeKazakhDigits(one)));
-  if (hasMissedCode() || isCodeLost) window.tellIncomplete?.();
+  if (hasMissedCode() || /\d{8}/.test(decodeKazakhDigits(earlier))) window.tellIncomplete?.();
 }
 
 /** Shows the matching products when the cashier stops typing for a moment. */

@@ -50,8 +50,8 @@ function noteOutcome(op: Operation, { success, skipTerminal, retry, cancelled }:
   // If the cashier has chosen "Повторить" here, the next payment need not ask the same question.
   op.hasConsent = retry;
   // The cashier has allowed only this operation to repeat the customer's earlier attempts. So the next one must
-  // ask again. But a restored receipt may belong to any earlier attempt. If the next customer were asked about
-  // all of them, the questions would pile up while the bank is silent.
+  // ask again. But a restored receipt may belong to any earlier attempt. If the next customer were asked
+  // about all of them, the questions would pile up while the bank is silent.
   if (cancelled) {
     for (const earlier of earlierAttempts(op)) {
       const isRestored = op.isRestored && earlier.receiptSeq === undefined;
