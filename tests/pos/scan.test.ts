@@ -427,6 +427,11 @@ describe('while the page loads', () => {
       (loading: Till) => loading.type(MILK_BARCODE, 5).then(() => loading.pass(500)),
     ],
     [
+      'online',
+      'the page gets only the last digits, and no Enter',
+      (loading: Till) => loading.type(MILK_BARCODE.slice(-6), 5).then(() => loading.pass(500)),
+    ],
+    [
       'offline',
       'F12 comes after it',
       (loading: Till) => loading.scan(MILK_BARCODE).then(() => loading.press('F12')),

@@ -61,15 +61,19 @@ export function noteKey(event: KeyboardEvent): void {
   else isRunEnded = ['Enter', 'Tab', 'Backspace', 'Delete'].includes(event.key);
 }
 
+/**
+ * The first digits of a code may have come before this script. In the Kazakh layout the digit keys type
+ * letters.
+ */
+const isRestOfCode = ({ textByKeyPosition, fastKeys }: KeyRun) =>
+  fastKeys > 2 || /\d{8}/.test(textByKeyPosition);
+
 /** Until the page has loaded, the router does not get any keys yet. */
 export function noteKeysWhileLoading(): void {
   const note = (event: KeyboardEvent) => {
     noteKey(event);
-    if (event.key !== 'Enter') return;
-    // Check this now, because the next key begins another run. The first digits may have come before this
-    // script. In the Kazakh layout the digit keys type letters.
-    const { textByKeyPosition, fastKeys } = keyRun();
-    isCodeMissed ||= fastKeys > 2 || /\d{8}/.test(textByKeyPosition);
+    // Check this now, because the next key begins another run.
+    if (event.key === 'Enter') isCodeMissed ||= isRestOfCode(keyRun());
   };
   for (const event of window.earlyKeys ?? []) note(event);
   window.earlyKeys = undefined;
@@ -83,8 +87,7 @@ export function noteKeysWhileLoading(): void {
  * Whether a whole code was scanned while the page was loading. Some scanners end a code with a pause, not
  * with Enter.
  */
-export const hasMissedCode = () =>
-  isCodeMissed || (!isTyping(KEY_PAUSE_MS) && /\d{8}/.test(keyRun().textByKeyPosition));
+export const hasMissedCode = () => isCodeMissed || (!isTyping(KEY_PAUSE_MS) && isRestOfCode(keyRun()));
 
 /**
  * Call this after a touch or Escape, or when another window opens. The next character is for another place,
